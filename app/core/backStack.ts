@@ -1,0 +1,60 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+import { nativeBridge } from './nativeBridge'
+
+export interface BackListener {
+  goBack: () => void
+  canGoBack?: () => boolean
+  /** Stays after it has handled a step back; its owner removes it. */
+  doNotAutoRemoveListener?: boolean
+}
+
+/** What was opened last closes first. The phone's back key calls it under the name qvHistory. */
+export class BackNavigationStack {
+  private listeners: BackListener[] = []
+
+  addListener(listener: BackListener) {
+    this.listeners.push(listener)
+  }
+
+  removeListener(listener: BackListener) {
+    const index = this.listeners.indexOf(listener)
+    if (index >= 0) this.listeners.splice(index, 1)
+  }
+
+  private newest() {
+    return this.listeners.findLast(({ canGoBack }) => !canGoBack || canGoBack())
+  }
+
+  canGoBack() {
+    return !!this.newest()
+  }
+
+  any() {
+    return this.listeners.length > 0
+  }
+
+  goBack() {
+    const listener = this.newest()
+    if (!listener) {
+      if (nativeBridge.isApp()) window.qv?.goBack?.()
+      return
+    }
+    if (!listener.doNotAutoRemoveListener) this.listeners.splice(this.listeners.lastIndexOf(listener), 1)
+    listener.goBack()
+  }
+}
+
+export const backStack = new BackNavigationStack()
+if (typeof window !== 'undefined') window.qvHistory = backStack
+
+/** Answers the next step back. Ends with the screen or component that asked, or by unbindGoBack. */
+export function bindGoBack(goBack: () => void, options: Omit<BackListener, 'goBack'> = {}) {
+  const listener = { ...options, goBack }
+  backStack.addListener(listener)
+  if (getCurrentScope()) onScopeDispose(() => unbindGoBack(listener))
+  return listener
+}
+
+export function unbindGoBack(listener?: BackListener | null) {
+  if (listener) backStack.removeListener(listener)
+}

@@ -1,0 +1,100 @@
+import { inject, markRaw, reactive, shallowReactive, type Component, type InjectionKey } from 'vue'
+import { backStack } from './backStack'
+import { on } from './events'
+import { nextLayer } from './layers'
+import { pullDownRefresh } from './pullDownRefresh'
+import { pageState } from './pageState'
+
+export interface DialogRequest<Model = unknown> {
+  title?: string
+  /** Given to header, content and footer as their prop `model`; shared and reactive. */
+  model?: Model
+  header?: Component
+  content: Component
+  footer?: Component
+  /** The content scrolls itself. */
+  noScroll?: boolean
+  /** A compact box, for questions. */
+  popupStyle?: boolean
+  medium?: boolean
+  wide?: boolean
+  /** The body fills the room between header and footer; scrollOff also takes the full height. */
+  scrollFit?: boolean
+  scrollOff?: boolean
+  extraClasses?: string
+  /** Asked before a close by mark, back or button; anything but true keeps the dialog open. */
+  onClose?: () => boolean | void
+  onClosed?: () => void
+  /** What the back arrow of a phone does instead of closing. */
+  back?: () => void
+  isVisible?: () => boolean
+}
+
+/** An open dialog, as its opener and its views hold it. */
+export interface DialogHandle<Model = unknown> {
+  readonly request: DialogRequest<Model>
+  readonly layer: number
+  model: Model
+  /** Raises a footer that is taller than one row of buttons. */
+  footerHeight?: number
+  /** Closes unless onClose refuses. */
+  close: () => void
+  /** Closes without asking. */
+  closeModal: () => void
+  scrollTop: (y: number) => void
+  /** Between the views of this dialog only: a footer tells the content to act. */
+  publish: (topic: string, data?: unknown) => void
+  subscribe: (topic: string, handler: (data: never) => void) => () => void
+}
+
+export const dialogStack = pageState(() => ({ dialogs: shallowReactive<DialogHandle[]>([]) }))
+
+export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
+
+/** The dialog that a view is shown in. */
+export const useDialog = () => inject(dialogKey)!
+
+/** Opens a dialog above everything else. */
+export function showDialog<Model extends object>(request: DialogRequest<Model>): DialogHandle<Model> {
+  const handlers = new Map<string, ((data: never) => void)[]>()
+  const listener = { goBack: () => dialog.close(), doNotAutoRemoveListener: true }
+  const resume = pullDownRefresh.pause()
+
+  const dialog: DialogHandle<Model> = shallowReactive({
+    request: markRaw({ ...request }),
+    layer: nextLayer(),
+    model: reactive(request.model ?? {}) as Model,
+    close() {
+      if (!request.onClose || request.onClose() === true) dialog.closeModal()
+    },
+    closeModal() {
+      const index = dialogStack.dialogs.findIndex(({ layer }) => layer === dialog.layer)
+      if (index < 0) return
+      dialogStack.dialogs.splice(index, 1)
+      backStack.removeListener(listener)
+      resume()
+      request.onClosed?.()
+    },
+    scrollTop(y) {
+      document.querySelector(`[data-layer="${dialog.layer}"] .dialog-body`)?.scrollTo({ top: y })
+    },
+    publish(topic, data) {
+      for (const handler of handlers.get(topic) ?? []) handler(data as never)
+    },
+    subscribe(topic, handler) {
+      handlers.set(topic, [...handlers.get(topic) ?? [], handler])
+      return () => handlers.set(topic, handlers.get(topic)!.filter((other) => other !== handler))
+    },
+  })
+
+  backStack.addListener(listener)
+  dialogStack.dialogs.push(dialog as DialogHandle)
+  return dialog
+}
+
+/** The newest first; a dialog that asks before closing is not asked here. */
+export function closeAllDialogs() {
+  for (const dialog of [...dialogStack.dialogs].reverse()) dialog.closeModal()
+}
+
+on('close-all', closeAllDialogs)

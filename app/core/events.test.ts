@@ -1,0 +1,22 @@
+import { effectScope } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { broadcast, on } from './events'
+
+test('an event reaches all listeners in order, whatever one of them does, until their scope ends', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const heard: string[] = []
+  const screen = effectScope()
+  screen.run(() => {
+    on('refresh', () => {
+      heard.push('first')
+      throw new Error('a broken listener')
+    })
+  })
+  on('refresh', () => heard.push('second'))
+
+  broadcast('refresh')
+  screen.stop()
+  broadcast('refresh')
+
+  expect(heard).toEqual(['first', 'second', 'second'])
+})

@@ -1,0 +1,75 @@
+import { getCurrentScope, onScopeDispose } from 'vue'
+import { reportException } from './errorReporter'
+
+/** Every event of the application with what it carries. A room adds its own where it lives:
+ *  declare module '../core/events' { interface Events { 'client/clear': void } } */
+export interface Events {
+  'back-online': void
+  'close-all': void
+  'login-changed': LoginChange
+  'log-out': void
+  'refresh': void
+  'routeChangeCanceled': void
+  'url/changed': void
+}
+
+/** Who is signed in now; all empty for a guest. */
+export interface LoginChange {
+  userName?: string | null
+  email?: string | null
+  provider?: string | null
+  fullUserName?: string | null
+  showroomId?: string | number | null
+  locationName?: string | null
+  latitude?: number | string | null
+  longitude?: number | string | null
+  preferredStoreId?: number | string | null
+  country?: string | null
+  currency?: string | null
+  /** Keep the attention list that is shown until the new one arrives. */
+  noClear?: boolean
+}
+
+type Listener = (payload: never) => void
+type Payload<Name extends keyof Events> = undefined extends Events[Name] ? [payload?: Events[Name]] : [payload: Events[Name]]
+
+const listeners = new Map<string, Listener[]>()
+
+/** Listens until the component, controller or scope that asked ends, or until the returned function is called. */
+export function on<Name extends keyof Events>(name: Name, listener: (payload: Events[Name]) => void) {
+  listeners.set(name, [...listeners.get(name) ?? [], listener])
+  const off = () => {
+    listeners.set(name, (listeners.get(name) ?? []).filter((other) => other !== listener))
+  }
+  if (getCurrentScope()) onScopeDispose(off)
+  return off
+}
+
+/** Tells all listeners at once, in the order in which they came. One that throws is reported and stops no other. */
+export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: Payload<Name>) {
+  for (const listener of listeners.get(name) ?? []) {
+    try {
+      listener(payload as never)
+    } catch (failure) {
+      reportException(failure)
+    }
+  }
+}
+
+/** Whether anybody would answer: buttons and tiles whose event nobody answers are not drawn. */
+export const hasListener = (name: string) => !!listeners.get(name)?.length
+
+/** The events that dashboard tiles and attention entries of the server may raise by their name. */
+const raisable = [
+  'alert', 'chat', 'close-all', 'confirm', 'copy-project', 'find-near-you', 'log-out', 'new-bid-response', 'new-custom-item',
+  'new-estimate', 'new-expense', 'new-form', 'new-income', 'new-invoice', 'new-job', 'new-material-list', 'new-mileage',
+  'new-project', 'new-request', 'new-schedule', 'new-timesheet', 'open-focus-list', 'open-form', 'open-showroom', 'refresh',
+  'refresh-focused', 'sel-location', 'share-url', 'show-agenda-event', 'show-business-wizard', 'show-calculator',
+  'show-create-account', 'show-log-in', 'show-picture-viewer', 'show-share', 'show-work-log', 'toast', 'toggle-calc',
+  'trigger-app-review',
+]
+
+export function raise(name: string, payload?: unknown) {
+  if (raisable.includes(name)) broadcast(name as keyof Events, payload as never)
+  else console.error(`Unknown event: ${name}`)
+}

@@ -1,0 +1,11 @@
+import { defineAsyncComponent, type AsyncComponentLoader } from 'vue'
+import { shell } from './shell'
+import { underWait } from './waits'
+
+/** A component that loads on first use: an empty block until then. Pages that are printed wait for it. */
+export const late = (load: AsyncComponentLoader) => defineAsyncComponent({
+  loader: () => (shell.preview ? underWait(load) : load()),
+  delay: 0,
+  // A connection that comes back within a moment is not worth a word.
+  onError: (_, retry, fail, attempts) => (attempts < 3 ? setTimeout(retry, attempts * 1000) : fail()),
+})

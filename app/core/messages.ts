@@ -1,0 +1,165 @@
+import { markRaw, type Component } from 'vue'
+import { backStack } from './backStack'
+import { showDialog } from './dialogs'
+import DeleteQuestion from './DeleteQuestion.vue'
+import DeleteQuestionFooter from './DeleteQuestionFooter.vue'
+import { on } from './events'
+import { nextLayer } from './layers'
+import { pageState } from './pageState'
+import { pullDownRefresh } from './pullDownRefresh'
+import { getMessageFromRes } from './serverErrorText'
+import { res, textOr } from './texts'
+
+/** Messages are formatting markup: put names of users into escapeMarkup. Buttons take a text or its key. */
+export interface AlertRequest {
+  caption?: string
+  msg?: string
+  callback?: () => void
+  /** More content under the message. */
+  dynamic?: Component
+}
+
+export interface ErrorRequest extends AlertRequest {
+  /** The failed answer; its message is shown when msg is absent. */
+  res?: unknown
+  onRetry?: () => void
+}
+
+export interface ConfirmRequest {
+  caption?: string
+  msg?: string
+  yesText?: string
+  noText?: string
+  yes2Text?: string
+  yes?: () => void
+  no?: () => void
+  yes2?: () => void
+  close?: () => void
+}
+
+export interface DeleteRequest {
+  caption?: string
+  confirmMsg?: string
+  confirmText?: string
+  onDeleteCallback?: () => void
+}
+
+export interface InputRequest {
+  caption?: string
+  msg?: string
+  onOk?: (answer: { input: string }) => void
+  onCancel?: (answer: { input: string }) => void
+  no?: () => void
+}
+
+declare module './events' {
+  interface Events {
+    'alert': AlertRequest
+    'error': ErrorRequest
+    'confirm': ConfirmRequest
+    'confirm-delete': DeleteRequest
+    'simple-input': InputRequest
+    'forbidden': void
+  }
+}
+
+interface Popup {
+  caption: string
+  msg?: string
+  dynamic?: Component
+  /** Shows a line to type in. */
+  asksInput?: boolean
+  /** The last one is the safe answer. */
+  buttons: { text: string, act?: () => void }[]
+  /** The close mark and the step back. */
+  close?: () => void
+}
+
+/** The one message in front of everything; a second replaces the first. */
+export const popup = pageState(() => ({ shown: undefined as Popup | undefined, layer: 0, input: '' }))
+
+const backListener = { goBack: () => endPopup(popup.shown?.close) }
+let resumePull = () => {}
+
+function showPopup(shown: Popup) {
+  if (!popup.shown) {
+    backStack.addListener(backListener)
+    resumePull = pullDownRefresh.pause()
+  }
+  Object.assign(popup, { shown: markRaw(shown), layer: nextLayer(), input: '' })
+}
+
+/** Closes the message, then acts: the action may show the next one. */
+export function endPopup(act?: () => void) {
+  if (!popup.shown) return
+  popup.shown = undefined
+  backStack.removeListener(backListener)
+  resumePull()
+  act?.()
+}
+
+export function alert({ caption = res('BD'), msg, callback, dynamic }: AlertRequest) {
+  showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK'), act: callback }], close: callback })
+}
+
+/** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
+export function error(request: ErrorRequest) {
+  const { res: failure, msg, callback, onRetry, dynamic } = request
+  if ((failure as { status?: number } | undefined)?.status === 401) return
+  const caption = res('ERROR.CAPTION')
+  const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
+  setTimeout(() => {
+    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry, no: callback })
+    else alert({ caption, msg: text, callback, dynamic })
+  })
+}
+
+/** A question; true for yes. The safe answer, no, is the main button. */
+export function confirm(request: ConfirmRequest): Promise<boolean> {
+  return new Promise((answer) => {
+    const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, close = no } = request
+    const say = (value: boolean, act?: () => void) => () => {
+      act?.()
+      answer(value)
+    }
+    showPopup({
+      caption,
+      msg,
+      buttons: [
+        ...yes2Text ? [{ text: textOr(yes2Text), act: say(false, yes2) }] : [],
+        { text: textOr(yesText), act: say(true, yes) },
+        { text: textOr(noText), act: say(false, no) },
+      ],
+      close: say(false, close),
+    })
+  })
+}
+
+export function confirmDelete(request: DeleteRequest) {
+  const views = { content: DeleteQuestion, footer: DeleteQuestionFooter }
+  showDialog({ title: request.caption, model: request, ...views, popupStyle: true, noScroll: true })
+}
+
+/** One text of up to 512 characters. */
+export function simpleInput({ caption = '', msg, onOk, onCancel, no }: InputRequest) {
+  const typed = (act?: (answer: { input: string }) => void) => () => act?.({ input: popup.input })
+  showPopup({
+    caption,
+    msg,
+    asksInput: true,
+    buttons: [{ text: res('QV.CANCEL'), act: typed(onCancel) }, { text: res('QV.OK'), act: typed(onOk) }],
+    close: no,
+  })
+}
+
+export function forbidden() {
+  alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') })
+}
+
+on('alert', alert)
+on('error', error)
+on('confirm', confirm)
+on('confirm-delete', confirmDelete)
+on('simple-input', simpleInput)
+on('forbidden', forbidden)
+on('close-all', () => endPopup())

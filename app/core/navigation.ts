@@ -1,0 +1,152 @@
+import type { LocationQuery, LocationQueryRaw } from 'vue-router'
+import { authPersistence } from './authPersistence'
+import { broadcast } from './events'
+import { held, router } from './router'
+import { language } from './texts'
+
+type Query = LocationQuery | LocationQueryRaw
+interface Address { path: string, query: Query }
+
+/** Changes of one turn become one change of address: a query set just before a path goes with it. */
+let next: Address & { hold: boolean } | undefined
+
+const address = (): Address => next ?? { path: router.currentRoute.value.path, query: router.currentRoute.value.query }
+const fullAddress = () => router.resolve(address() as never).fullPath
+
+function go(path: string, query: Query, hold = false) {
+  const first = !next
+  next = { path: path || '/', query, hold: hold && (next?.hold ?? true) }
+  if (first) queueMicrotask(send)
+}
+
+async function send() {
+  const { hold, ...to } = next!
+  next = undefined
+  const { fullPath } = router.resolve(to as never)
+  if (hold) held.add(fullPath)
+  await router.push(to as never)
+  held.delete(fullPath)
+}
+
+const prefix = (path: string) => /^\/?(fr|en)\//.exec(path)?.[1] ?? /^\/(fr|en)$/.exec(path)?.[1]
+const withoutPrefix = (path: string) => (prefix(path) ? path.replace(/^\/?(fr|en)/, '') : path)
+
+/** A path as the address shows it: with a language prefix only when that is the current language. */
+function normalise(path: string) {
+  if (prefix(path) && prefix(path) === language.value) return path
+  const bare = withoutPrefix(path)
+  return bare && !bare.startsWith('/') ? `/${bare}` : bare
+}
+
+/** Goes to a path. A query given here or in the path replaces the address's; without one the address keeps its own. */
+export function navigateTo(path: string, query?: Query) {
+  const [bare, search] = path.split(/\?(.*)/s)
+  const target = normalise(bare)
+  if (query || search !== undefined) {
+    go(target, { ...Object.fromEntries(new URLSearchParams(search)), ...query })
+  } else {
+    const { path: current, query: kept } = address()
+    if (withoutPrefix(target || '/') === withoutPrefix(current)) return
+    go(target, kept)
+  }
+  broadcast('close-all')
+}
+
+/** Goes to a path whose screen can lead back here. */
+export function navigateToFrom(path: string, query?: Query) {
+  changeQuery('returnUrl', null, false)
+  navigateTo(path, { ...query, returnUrl: fullAddress() })
+}
+
+/** Back to where the user came from, else to the fallback, else home. */
+export function navigateBack(fallback?: string) {
+  const { returnUrl } = address().query
+  changeQuery('returnUrl', null, false)
+  navigateTo(String(returnUrl || fallback || 'home'))
+}
+
+/** One step back in the history. */
+export const back = () => router.back()
+export const backHome = () => navigateTo('/')
+
+/** Changes the path and keeps the running screen. */
+export function updateUrl(path: string) {
+  const target = normalise(path)
+  if (target === address().path) return
+  go(target, address().query, true)
+  broadcast('close-all')
+}
+
+/** Sets or removes one entry of the query; with `reload` false the running screen always stays. */
+export function changeQuery(name: string, value: unknown, reload = true) {
+  const { path, query } = address()
+  const { [name]: _, ...rest } = query
+  if (value === null || value === undefined) {
+    if (name in query) go(path, rest, !reload)
+  } else {
+    go(path, { ...rest, [name]: String(value) }, !reload)
+  }
+}
+
+/** Loads the whole page anew at the current address. */
+export const reload = () => setTimeout(() => location.reload())
+
+export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
+
+/** The current address, path and query, without trailing slash and language prefix. */
+export function urlSimplified() {
+  const full = fullAddress()
+  return withoutPrefix(full.length > 1 ? full.replace(/\/$/, '') : full)
+}
+
+/** The first segment of the current address. */
+export function baseUrl() {
+  const [first, second] = withoutPrefix(fullAddress()).split(/[/?#]+/)
+  return first || second || ''
+}
+
+/** Whether the current address belongs to one of the paths: itself, or something below it. */
+export function activePage(paths?: string[]) {
+  const current = urlSimplified()
+  return !!paths?.some((path) => (path === '/' || !path
+    ? /^\/?(\?|$)/.test(current)
+    : current === path || current.startsWith(`${path}/`) || current.startsWith(`${path}?`)))
+}
+
+export const isSignedIn = () => !!authPersistence.getUserName()
+
+declare module './events' {
+  interface Events {
+    'show-log-in': SignInRequest | undefined
+    'show-create-account': AccountRequest | undefined
+  }
+}
+
+export interface SignInRequest {
+  email?: string | null
+  password?: string
+  returnUrl?: string
+  /** Ask the screens to reload instead of going anywhere. */
+  refresh?: boolean
+  error?: string
+  /** Try to sign in without the dialog. */
+  auto?: boolean
+  userId?: string | null
+  refreshToken?: string | null
+  provider?: string | null
+}
+
+export interface AccountRequest {
+  email?: string
+  returnUrl?: string
+  refresh?: boolean
+  reload?: boolean
+  fromInvite?: boolean
+}
+
+/** Acts at once for a signed-in user, else asks to sign in, or to create an account. */
+export function validateLogin(action: () => void, options: SignInRequest & AccountRequest & { create?: boolean } = {}) {
+  if (isSignedIn()) action()
+  else if (options.create) broadcast('show-create-account', options)
+  else broadcast('show-log-in', options)
+}

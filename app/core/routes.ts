@@ -1,0 +1,94 @@
+/**
+ * Every address of the application, in the order in which they are tried. Each may stand behind /en or /fr.
+ * A row becomes a route as soon as its screen's file exists.
+ */
+export interface Row {
+  path: string
+  /** app/<screen>.vue */
+  screen?: string
+  /** Texts of the page's title and description. */
+  title?: string
+  description?: string
+  /** A change of the query alone keeps the running screen. */
+  keepsQuery?: true
+  /** An older address: leads on to this one. */
+  to?: string
+}
+
+export const rows: Row[] = [
+  { path: '/login-error', screen: 'auth/LoginErrorScreen' },
+  { path: '/invoices', screen: 'invoices/InvoicesScreen', title: 'INVOICES.TITLE', description: 'INVOICES.DESC' },
+  { path: '/invoice/:projectId?', screen: 'invoices/InvoiceScreen', keepsQuery: true },
+  { path: '/invoice-preview/:projectId?', screen: 'invoices/InvoiceScreen' },
+  { path: '/invoice/payments/:projectId?', screen: 'payments/PaymentsScreen', title: 'MENU.PAYMENTS', keepsQuery: true },
+  { path: '/payment-received/:projectId', screen: 'payments/PaymentReceivedScreen', title: 'PAYMENT.RECEIVED' },
+  { path: '/payment-received-msg/:projectId', screen: 'payments/PaymentReceivedScreen', title: 'PAYMENT.RECEIVED' },
+  { path: '/estimates', screen: 'estimates/EstimatesScreen', title: 'ESTIMATES.TITLE', description: 'ESTIMATES.DESC' },
+  { path: '/estimate/:projectId?', screen: 'estimates/EstimateScreen', keepsQuery: true },
+  { path: '/estimate-preview/:projectId?', screen: 'estimates/EstimateScreen' },
+  { path: '/estimate/payments/:projectId?', screen: 'payments/PaymentsScreen', title: 'MENU.PAYMENTS', keepsQuery: true },
+  { path: '/transactions', screen: 'transactions/ExpensesScreen', title: 'TRANSACTIONS.TITLE', description: 'TRANSACTIONS.DESC' },
+  { path: '/expense/:expenseId/:imageId?', screen: 'transactions/ExpenseScreen', keepsQuery: true },
+  { path: '/income/:incomeId/:imageId?', screen: 'transactions/IncomeScreen', keepsQuery: true },
+  { path: '/mileages', screen: 'mileages/MileagesScreen', title: 'MILEAGES.TITLE', description: 'MILEAGES.DESC' },
+  { path: '/mileage/:mileageId', screen: 'mileages/MileageScreen', keepsQuery: true },
+  { path: '/reports/:tab?', screen: 'reports/ReportsScreen', title: 'MENU.REPORTS', description: 'MENU.REPORTS' },
+  { path: '/find/:tab?/:filter?', screen: 'find/FindScreen', keepsQuery: true },
+  { path: '/phone', screen: 'call/CallScreen', keepsQuery: true },
+  { path: '/requests/:tab?', screen: 'requests/RequestsScreen', title: 'MENU.REQUESTS', description: 'REQUESTS.DESC', keepsQuery: true },
+  { path: '/request/:projectId', screen: 'requests/RequestScreen', keepsQuery: true },
+  { path: '/leads/:tab?', screen: 'leads/LeadsScreen', title: 'MENU.LEADS', description: 'LEADS.DESC', keepsQuery: true },
+  { path: '/lead/:projectId?', screen: 'leads/LeadScreen' },
+  { path: '/lead-preview/:projectId?', screen: 'leads/LeadScreen' },
+  { path: '/bid-response/:projectId?', screen: 'leads/BidResponseScreen' },
+  { path: '/forms', to: '/templates' },
+  { path: '/templates', screen: 'templates/FormsScreen', title: 'MENU.FORMS', description: 'FORMS.DESC', keepsQuery: true },
+  { path: '/template-edit/:productMappingId?/:productTag?', screen: 'templates/TemplateEditScreen' },
+  { path: '/jobs', screen: 'jobs/JobsScreen', title: 'JOBS.TITLE', description: 'JOBS.DESC' },
+  { path: '/job-preview/:projectId?', screen: 'jobs/JobScreen' },
+  { path: '/job/:projectId', screen: 'jobs/JobScreen', keepsQuery: true },
+  { path: '/material-list/:projectId', screen: 'material-list/MaterialListScreen', keepsQuery: true },
+  { path: '/projects', screen: 'project/ProjectsScreen', title: 'PROJECTS.TITLE', description: 'PROJECTS.DESC' },
+  { path: '/project/props/:projectId/:imageId?', screen: 'project/ProjectPropsScreen' },
+  { path: '/project/backlog/:projectId?', screen: 'project/ProjectBacklogScreen', keepsQuery: true },
+  { path: '/project/manage/:projectId?', screen: 'project/ProjectManageScreen', keepsQuery: true },
+  { path: '/project/:projectId', screen: 'project/ProjectReportScreen', keepsQuery: true },
+  { path: '/clients', screen: 'client/ClientsScreen', title: 'CLIENTS.TITLE', description: 'CLIENTS.DESC', keepsQuery: true },
+  { path: '/client/:clientId?', screen: 'client/ClientScreen', description: 'CLIENT.DESC', keepsQuery: true },
+  { path: '/form/:quaformId/:tab?/:templateName?', to: '/template/:quaformId/:tab?/:templateName?' },
+  { path: '/template/:quaformId/:tab?/:templateName?', screen: 'templates/FormScreen', keepsQuery: true },
+  { path: '/form-emb/:quaformId/:tab?/:templateName?', screen: 'templates/FormScreen', keepsQuery: true },
+  { path: '/quaform/:projectId', screen: 'templates/FormScreen', title: 'CALC.TITLE', description: 'CALC.DESC' },
+  { path: '/products', screen: 'products/ProductsScreen', title: 'PRODUCTS.TITLE', description: 'PRODUCTS.DESC', keepsQuery: true },
+  { path: '/product/:customItemId/:productTag?', screen: 'products/CustomItemScreen' },
+  { path: '/item-group/:customItemId/:productId/:attributeGroupId/:productTag?', screen: 'products/CustomItemScreen' },
+  { path: '/custom-item/:customItemId?/:productTag?', screen: 'products/CustomItemScreen' },
+  { path: '/settings/:settingTab?/:settingSubTab?', screen: 'settings/SettingsScreen', title: 'SETTINGS.TITLE', description: 'SETTINGS.DESC' },
+  { path: '/showroom/:showroomId?/:name?', screen: 'showroom/ShowroomScreen' },
+  { path: '/showroom-preview/:showroomId/:name?', screen: 'showroom/ShowroomScreen' },
+  { path: '/termsofuse', screen: 'disclaimer/TermsOfUseScreen', title: 'TERMSOFUSE.TITLE', description: 'TERMSOFUSE.DESC' },
+  { path: '/policy', screen: 'disclaimer/PolicyScreen', title: 'POLICY.TITLE', description: 'POLICY.DESC' },
+  { path: '/privacy', screen: 'disclaimer/PolicyScreen', title: 'POLICY.TITLE', description: 'POLICY.DESC' },
+  { path: '/about', screen: 'showroom/ShowroomScreen' },
+  { path: '/help', screen: 'help/HelpHomeScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
+  { path: '/help-home', screen: 'help/HelpHomeScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
+  { path: '/help/guide/:folder?/:page?/:page2?', screen: 'help/HelpGuideScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
+  { path: '/help/:projectId', screen: 'help/HelpScreen' },
+  { path: '/post-question', screen: 'help/PostQuestionScreen', title: 'QUESTION.TITLE', description: 'QUESTION.DESC' },
+  { path: '/wish', screen: 'wish/WishScreen', title: 'WISH.TITLE', description: 'WISH.DESC' },
+  { path: '/survey-result', screen: 'wish/SurveyResultScreen', title: 'SURV.TITLE', description: 'SURV.DESC' },
+  { path: '/timesheet/:timesheetId?', screen: 'timesheet/TimesheetScreen', title: 'TS.TITLE', description: 'TS.DESC' },
+  { path: '/agenda/:agendaId?', screen: 'agenda/AgendaScreen', title: 'AG.TITLE', description: 'AG.DESC' },
+  { path: '/focus', screen: 'focus/FocusScreen', title: 'FOCUS.TITLE', description: 'FOCUS.DESC' },
+  { path: '/schedule/:shareId?', screen: 'schedule/ScheduleScreen', title: 'SH.TITLE', description: 'SH.DESC' },
+  { path: '/client-feed/:clientId', screen: 'feeds/FeedScreen', title: 'FEED.TITLE', description: 'FEED.DESC' },
+  { path: '/feed/:shareId', screen: 'feeds/FeedScreen', title: 'FEED.TITLE', description: 'FEED.DESC' },
+  { path: '/results', screen: 'home/ResultsScreen' },
+  { path: '/unsubscribe/:emailId?', screen: 'unsubscribe/UnsubscribeScreen', title: 'UNSUB.TITLE', description: 'UNSUB.DESC' },
+  { path: '/bestapp/:landingTag', screen: 'auth/LandingScreen', title: 'LANDING.TITLE', description: 'LANDING.DESC' },
+  { path: '/404', screen: 'menu/NotFoundScreen', title: 'NOTFOUND.TITLE', description: 'NOTFOUND.DESC' },
+  { path: '/home', to: '/' },
+  { path: '/fr/home', to: '/' },
+  { path: '/en/home', to: '/' },
+  { path: '/', screen: 'home/HomeScreen' },
+]

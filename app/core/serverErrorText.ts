@@ -1,0 +1,17 @@
+import type { Answer } from './http'
+import { findText, res } from './texts'
+
+/** The texts that a server sent with a refusal. */
+export function getMessagesFromRes(answer: Partial<Answer> & { errorMsg?: string }): string[] | null {
+  const { data, errorMsg } = answer
+  const several = () => data.errorMsgs?.map((one: { message: string }) => one.message)
+  const messages = !data ? [errorMsg] : data.errorMsg ? [data.errorMsg] : several()
+  return messages?.[0] ? messages : null
+}
+
+/** What to tell a person about a failed answer, or about the first failed one of several. */
+export function getMessageFromRes(failure: unknown): string {
+  const answers = (Array.isArray(failure) ? failure : [failure]) as Answer[]
+  const failed = answers.find(({ status }) => status < 200 || status >= 400) ?? answers[0]
+  return getMessagesFromRes(failed)?.[0] ?? findText(`ERROR.${failed?.status}`) ?? res('ERROR.GENERIC')
+}

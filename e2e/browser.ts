@@ -1,0 +1,44 @@
+import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
+
+/** The product under test: npm test starts one; BILDORA_URL names another, such as the one of npm run dev. */
+export const url = process.env.BILDORA_URL ?? 'http://localhost:8080'
+
+export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
+export const desk = { viewport: { width: 1280, height: 800 } }
+
+let browser: Browser
+let contexts: BrowserContext[] = []
+let faults: string[] = []
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium', args: ['--disable-quic', '--disable-component-update'] })
+})
+afterEach(async () => {
+  await Promise.all(contexts.map((context) => context.close()))
+  contexts = []
+  const seen = faults
+  faults = []
+  expect(seen, 'uncaught errors in the page').toEqual([])
+})
+afterAll(() => browser.close())
+
+/** A browser of its own, as another person would have: its own storage and sign-in. */
+export async function person(options: BrowserContextOptions = desk) {
+  const context = await browser.newContext({ baseURL: url, ...options })
+  contexts.push(context)
+  return context
+}
+
+/** Opens an address in a new browser; any uncaught error of the page fails the test. */
+export async function open(path = '/', options?: BrowserContextOptions): Promise<Page> {
+  return openIn(await person(options), path)
+}
+
+/** One more tab of a browser. */
+export async function openIn(context: BrowserContext, path = '/') {
+  const page = await context.newPage()
+  page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
+  await page.goto(path)
+  return page
+}

@@ -1,0 +1,34 @@
+// Builds application and server into build/, when something changed since the last time.
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+const stamp = 'build/stamp'
+
+/** Names, sizes and times of all that is built from: a hundred times faster than reading it. */
+function fingerprint() {
+  const hash = createHash('sha1')
+  for (const place of ['app', 'model', 'server', 'tools', 'package.json', 'vite.config.ts']) {
+    const files = statSync(place).isDirectory() ? readdirSync(place, { recursive: true }).sort().map((name) => join(place, name)) : [place]
+    for (const file of files) {
+      const { size, mtimeMs } = statSync(file)
+      hash.update(`${file} ${size} ${mtimeMs}\n`)
+    }
+  }
+  return hash.digest('hex')
+}
+
+export async function build() {
+  // The tests also want the page that shows all controls; the product goes without.
+  const controls = !!process.env.BILDORA_CONTROLS
+  const print = `${fingerprint()}${controls ? ' with the page of controls' : ''}`
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === print) return
+  const vite = await import('vite')
+  await vite.build({ logLevel: 'warn', mode: controls ? 'test' : 'production' })
+  await vite.build({
+    logLevel: 'warn',
+    configFile: false,
+    build: { ssr: 'server/main.ts', outDir: 'build/server', emptyOutDir: true, target: 'node20', minify: false },
+  })
+  writeFileSync(stamp, print)
+}
