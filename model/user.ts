@@ -1,0 +1,66 @@
+import * as v from 'valibot'
+import { AccessRight } from './accessRights'
+import { digits, record } from './record'
+
+const right = v.nullish(v.pipe(digits, v.enum(AccessRight)))
+const flag = v.nullish(v.boolean())
+const text = (length: number) => v.nullish(v.pipe(v.string(), v.maxLength(length)))
+const id = v.nullish(v.union([v.string(), v.number()]))
+
+/** The user's rights, defaults and switches in the current business. */
+export const userProfile = record({
+  dashboard: right, photos: right, clients: right, estimates: right, invoices: right, items: right, agenda: right, jobs: right,
+  projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
+  forms: right, accounts: right, jobsPrices: right,
+  canInvite: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
+  backgroundGPSFreqSec: v.nullish(digits), backgroundGPSKeepOnHighFreq: flag,
+  defaultAppointmentDurationSec: v.nullish(digits), defaultAppointmentInBetweenTimeSec: v.nullish(digits),
+  defaultInvoiceDueTerm: v.nullish(digits),
+  allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
+  allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
+  defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
+  createdOn: v.nullish(v.string()), userId: id, businessId: id, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
+  businessName: text(255), businessAddressLine1: text(512), businessCity: text(255),
+})
+export type UserProfile = v.InferOutput<typeof userProfile>
+
+/** Who sees and edits everything: a visitor who has not signed in. */
+export const guestProfile = (createdOn: string): UserProfile => ({
+  allowItemDescription: false, defaultAutoCreateItems: false, defaultAutoUpdateItems: false,
+  allowNewSections: true, allowEditContracts: true, allowProviderItems: true, allowClientProperties: true,
+  allowItemUnits: true, allowItemCustomTax: true, allowPublicTemplates: true,
+  defaultInvoiceDueTerm: 30, createdOn,
+})
+
+/** The user's own settings; read whole, written back whole. */
+export const userSettings = record({
+  id, firstName: text(255), middleName: text(255), lastName: text(255), displayName: text(255), fullUserName: text(255),
+  email: text(255), phoneNumber: text(64),
+  addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
+  currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
+  analyticsEnabled: flag, productFilter: v.nullish(digits), iCalendarEnabled: flag, iCalendarShareId: id,
+})
+export type UserSettings = v.InferOutput<typeof userSettings>
+
+/** What a sign-in answers. */
+export interface UserInfo {
+  access_token?: string
+  refresh_token?: string
+  userName?: string
+  testGroup?: string
+  provider?: string
+  fullUserName?: string
+  email?: string
+  userId?: string | number
+  showroomId?: string | number
+  country?: string
+  currency?: string
+  unitSystem?: string
+  analyticsEnabled?: boolean
+  locationName?: string
+  latitude?: number
+  longitude?: number
+  preferredStoreId?: number
+  /** The lowest version of the application that the server accepts: major.minor */
+  minVersion?: string
+}
