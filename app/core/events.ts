@@ -1,4 +1,4 @@
-import { getCurrentScope, onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
 import { reportException } from './errorReporter'
 
 /** Every event of the application with what it carries. A room adds its own where it lives:
@@ -33,21 +33,20 @@ export interface LoginChange {
 type Listener = (payload: never) => void
 type Payload<Name extends keyof Events> = undefined extends Events[Name] ? [payload?: Events[Name]] : [payload: Events[Name]]
 
-const listeners = new Map<string, Listener[]>()
+const listeners = shallowReactive(new Map<string, Listener[]>())
+const heard = (name: string) => toRaw(listeners).get(name) ?? []
 
 /** Listens until the component, controller or scope that asked ends, or until the returned function is called. */
 export function on<Name extends keyof Events>(name: Name, listener: (payload: Events[Name]) => void) {
-  listeners.set(name, [...listeners.get(name) ?? [], listener])
-  const off = () => {
-    listeners.set(name, (listeners.get(name) ?? []).filter((other) => other !== listener))
-  }
+  listeners.set(name, [...heard(name), listener])
+  const off = () => { listeners.set(name, heard(name).filter((other) => other !== listener)) }
   if (getCurrentScope()) onScopeDispose(off)
   return off
 }
 
 /** Tells all listeners at once, in the order in which they came. One that throws is reported and stops no other. */
 export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: Payload<Name>) {
-  for (const listener of listeners.get(name) ?? []) {
+  for (const listener of heard(name)) {
     try {
       listener(payload as never)
     } catch (failure) {
@@ -56,7 +55,7 @@ export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: P
   }
 }
 
-/** Whether anybody would answer: buttons and tiles whose event nobody answers are not drawn. */
+/** Whether anybody would answer: buttons and tiles whose event nobody answers are not drawn. Redraws when that changes. */
 export const hasListener = (name: string) => !!listeners.get(name)?.length
 
 /** The events that dashboard tiles and attention entries of the server may raise by their name. */

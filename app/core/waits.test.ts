@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { isWaiting, manualClose, onReady, underWait, WaitIndicator, waits, waitStart, waitStop } from './waits'
+
+beforeEach(() => { vi.useFakeTimers() })
+
+test('the page counts as done on the turn after the last wait, unless a new one began at once', () => {
+  waitStart()
+  waitStart()
+  waitStop()
+  expect([window.status, isWaiting()]).toEqual(['0', true])
+  waitStop()
+  waitStart()
+  vi.runAllTimers()
+  expect(window.status).toBe('0')
+  waitStop()
+  vi.runAllTimers()
+  expect([window.status, isWaiting()]).toEqual(['1', false])
+})
+
+test('a short wait never shows its delayed message, nor that of a wait before it', () => {
+  const short = new WaitIndicator({ message: 'Sending', minimumDelaySec: 1 })
+  vi.advanceTimersByTime(500)
+  short.stop()
+  short.stop()
+  vi.runAllTimers()
+  expect(waits).toMatchObject({ running: 0, message: '' })
+
+  waitStart({ message: 'First' })
+  waitStop()
+  waitStart({ message: 'Second', minimumDelaySec: 1 })
+  expect(waits.message).toBe('')
+  vi.advanceTimersByTime(1000)
+  expect(waits.message).toBe('Second')
+  waitStop()
+})
+
+test('closing the overlay hides it until a wait starts; what waits for the end still waits', async () => {
+  const ready = vi.fn()
+  waitStart({ canClose: true })
+  onReady(ready)
+  manualClose()
+  expect([isWaiting(), ready.mock.calls.length]).toEqual([false, 0])
+  const failed = underWait(() => Promise.reject(new Error('no')))
+  expect(isWaiting()).toBe(true)
+  await expect(failed).rejects.toThrow('no')
+  waitStop()
+  expect(ready).toHaveBeenCalledOnce()
+})
