@@ -1,0 +1,81 @@
+import { addDays, areSameDatesOnly, isValid, type DateLike } from './dates'
+
+const patterns = {
+  date: 'MMM dd',
+  time: 'h:mm a',
+  datetime: 'MMM dd, yyyy h:mm a',
+  fulldatetime: 'MMM dd, yyyy h:mm a',
+  fulldate: 'MMM dd, yyyy',
+  month: 'MMM yyyy',
+  weekdaymonth: 'EEE, MMM d',
+}
+/** How much of a date to show. */
+export type DateKind = keyof typeof patterns
+
+export const buildFormat = (kind?: DateKind) => patterns[kind ?? 'fulldate']
+
+const locales: Record<string, string> = { fr: 'fr-CA', es: 'es-MX' }
+const namers = new Map<string, Intl.DateTimeFormat>()
+
+function nameOf(part: 'month' | 'weekday', length: 'long' | 'short', date: Date, language: string) {
+  const key = `${language} ${part} ${length}`
+  if (!namers.has(key)) namers.set(key, new Intl.DateTimeFormat(locales[language] ?? 'en-US', { [part]: length }))
+  return namers.get(key)!.format(date)
+}
+
+/** The full name of a month, 0 for January, as it stands in titles. */
+export function getMonthLabelLong(month: number, language: string) {
+  const name = nameOf('month', 'long', new Date(2000, month, 1), language)
+  return language === 'es' ? name[0].toUpperCase() + name.slice(1) : name
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+const letters: Record<string, (date: Date, language: string) => string | number> = {
+  yyyy: (date) => date.getFullYear(),
+  MMMM: (date, language) => getMonthLabelLong(date.getMonth(), language),
+  MMM: (date, language) => nameOf('month', 'short', date, language),
+  MM: (date) => two(date.getMonth() + 1),
+  EEEE: (date, language) => nameOf('weekday', 'long', date, language),
+  EEE: (date, language) => nameOf('weekday', 'short', date, language),
+  dd: (date) => two(date.getDate()),
+  d: (date) => date.getDate(),
+  HH: (date) => two(date.getHours()),
+  h: (date) => date.getHours() % 12 || 12,
+  mm: (date) => two(date.getMinutes()),
+  a: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),
+}
+const anyLetters = new RegExp(Object.keys(letters).join('|'), 'g')
+
+/** A date in a pattern such as "EEEE, MMMM d"; nothing for what is no date. */
+export function formatDate(date: DateLike | null | undefined, pattern: string, language: string) {
+  const value = new Date(date || NaN)
+  return isValid(value) ? pattern.replace(anyLetters, (found) => String(letters[found](value, language))) : ''
+}
+
+/** 9:05 am */
+export const formatAMPM = (date: Date) => formatDate(date, 'h:mm a', 'en').toLowerCase()
+
+export type SmartDateMode = 'time' | 'month' | 'month-year' | 'fulldate' | 'fulldatetime'
+
+interface Reader { now: Date, language: string, today: string }
+
+/** A date as a list shows it: the nearer, the shorter. `today` is the user's word for it. */
+export function smartDate(date: DateLike | null | undefined, mode: SmartDateMode | undefined, { now, language, today }: Reader) {
+  const value = new Date(date || NaN)
+  const write = (pattern: string) => formatDate(value, pattern, language)
+  if (mode === 'month') return write('MMMM')
+  if (mode === 'month-year') return write('MMMM yyyy')
+  if (mode === 'fulldate' || mode === 'fulldatetime' || value.getFullYear() !== now.getFullYear()) {
+    return write(buildFormat(mode === 'fulldatetime' ? mode : 'fulldate'))
+  }
+  if (areSameDatesOnly(value, now)) return mode === 'time' ? write(buildFormat('time')) : today
+  return write(value > now && value < addDays(now, 7) ? 'EEE' : 'MMM d')
+}
+
+/** A duration: 1h30, 0h05, from a day on 1d 01h. With `noDays` hours go on counting. */
+export function secondsToString(seconds: number, noDays = false) {
+  const hours = Math.floor(seconds / 3600)
+  if (hours >= 24 && !noDays) return `${Math.floor(hours / 24)}d${hours % 24 ? ` ${two(hours % 24)}h` : ''}`
+  const minutes = Math.floor(seconds % 3600 / 60)
+  return `${hours}h${minutes ? two(minutes) : ''}`
+}

@@ -1,0 +1,78 @@
+/** Days, weeks and months as the user's calendar has them: local time, weeks from Sunday. Nothing changes its argument. */
+export type DateLike = Date | string | number
+
+export enum Weekday { Sunday = 0, Saturday = 6 }
+
+/** The same clock time some days later. */
+export function addDays(date: DateLike, days?: number | null) {
+  const moved = new Date(date)
+  moved.setDate(moved.getDate() + (days ?? 0))
+  return moved
+}
+
+export const addMS = (date: DateLike, ms: number) => new Date(new Date(date).getTime() + ms)
+export const addSeconds = (date: DateLike, seconds?: number | null) => addMS(date, (seconds ?? 0) * 1000)
+
+export const dateOnly = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
+
+/** From its Sunday to the next, both at midnight. */
+export function getWeek(date: Date) {
+  const first = addDays(dateOnly(date), -date.getDay())
+  return { first, last: addDays(first, 7) }
+}
+
+// Bounds of the periods that lists and reports ask for. A week keeps the time of day and ends on the next Sunday; the others
+// end with the start of their last day.
+export const firstOfTheWeek = (date: Date) => addDays(date, -date.getDay())
+export const lastOfTheWeek = (date: Date) => addDays(firstOfTheWeek(date), 7)
+export const firstOfTheMonth = (date: Date, months = 0) => new Date(date.getFullYear(), date.getMonth() + months, 1)
+export const endOfTheMonth = (date: Date) => new Date(date.getFullYear(), date.getMonth() + 1, 0)
+const quarter = (date: Date) => Math.floor(date.getMonth() / 3)
+export const firstOfTheQuarter = (date: Date) => new Date(date.getFullYear(), quarter(date) * 3, 1)
+export const lastOfTheQuarter = (date: Date) => new Date(date.getFullYear(), quarter(date) * 3 + 3, 0)
+export const firstOfTheYear = (date: Date) => new Date(date.getFullYear(), 0, 1)
+export const lastOfTheYear = (date: Date) => new Date(date.getFullYear(), 11, 31)
+
+const toStep = (rounding: (steps: number) => number, date: Date, minutes: number) =>
+  new Date(rounding(date.getTime() / (minutes * 60_000)) * minutes * 60_000)
+/** To the next or last quarter of an hour, as appointments and work logs are kept; or to a step of your own. */
+export const roundTime = (date: Date, minutes = 15) => toStep(Math.round, date, minutes)
+export const floorTime = (date: Date, minutes = 15) => toStep(Math.floor, date, minutes)
+
+type Days = number | string | null | undefined
+export const computeDueDateFromDate = (date: DateLike | null | undefined, days: Days) =>
+  (date ? addDays(date, parseInt(String(days)) || 0) : undefined)
+export const computeLimitDateFromDate = computeDueDateFromDate
+
+interface Issued { issueDate?: DateLike | null }
+/** When an invoice is due; counted from today until it is issued. */
+export const computeDueDate = (document: Issued | null | undefined, terms: { dueDays?: Days } | null | undefined, now: Date) =>
+  (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.dueDays) : undefined)
+/** Until when a bid is accepted. */
+export const computeLimitDate = (document: Issued | null | undefined, terms: { limitDays?: Days } | null | undefined, now: Date) =>
+  (document && terms ? computeLimitDateFromDate(document.issueDate || now, terms.limitDays) : undefined)
+
+export const isValid = (value: unknown): value is Date => value instanceof Date && !isNaN(value.getTime())
+export const tryDate = <T>(value: DateLike | null | undefined, fallback: T) => (value ? new Date(value) : fallback)
+
+export const diffMS = (a: Date, b: Date) => a.getTime() - b.getTime()
+export const diffSec = (a: Date, b: Date) => diffMS(a, b) / 1000
+/** Whole seconds that have begun, 0 when `to` comes first. */
+export const timeSpanSeconds = (from: Date, to: Date) => Math.ceil(Math.max(0, diffSec(to, from)))
+
+/** Calendar days from b to a. */
+export function diffDays(a: Date, b: Date) {
+  const midnight = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
+  return (midnight(a) - midnight(b)) / 86_400_000
+}
+
+export function areSameDatesOnly(a?: Date | null, b?: Date | null) {
+  if (!a || !b) return !a && !b
+  return diffDays(a, b) === 0
+}
+
+/** Spans that only touch do not overlap. */
+export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
+
+/** Minutes east of Greenwich on that day. */
+export const getZoneOffset = (date: Date) => -date.getTimezoneOffset()
