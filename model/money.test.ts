@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { findCurrency } from './currencies'
+import { floatToMoney, moneyParts, numberWithCommas, roundMoney, type Amount, type MoneyOptions } from './money'
+import { statesAndProvinces } from './regions'
+
+test.each<[string, Amount, MoneyOptions | undefined, string]>([
+  ['USD', 1234.5, undefined, '$1,234.50'],
+  ['USD', '1234567.891', undefined, '$1,234,567.89'],
+  ['USD', -1234.5, undefined, '$-1,234.50'],
+  ['USD', 0.005, undefined, '$0.01'],
+  ['USD', 1.005, undefined, '$1.01'],
+  ['USD', -0.004, undefined, '$0.00'],
+  ['USD', null, undefined, '$0.00'],
+  ['USD', null, { emptyIfNull: true }, ''],
+  ['USD', 0, { emptyIfNull: true }, '$0.00'],
+  ['USD', 2.5, { decimals: 4 }, '$2.5000'],
+  ['USD', 2.5, { decimals: 0 }, '$2.50'],
+  ['USD', '-.--', undefined, '$-.--'],
+  ['EUR', 1234.5, undefined, '1,234.50€'],
+])('%s %s (%o) is %s', (code, amount, options, text) => {
+  expect(floatToMoney(amount, findCurrency(code), options)).toBe(text)
+})
+
+test('whole units stand apart from symbol and cents', () => {
+  expect(moneyParts(12_480.5, findCurrency('USD'))).toEqual({ before: '$', whole: '12,480', after: '.50' })
+  expect(moneyParts(12_480.5, findCurrency('CAD'))).toEqual({ before: '', whole: '12,480', after: '.50$' })
+})
+
+test('digits are grouped from the point', () => {
+  expect([999, 1000, 1000.5, -1234, '1234567.8912'].map(numberWithCommas)).toEqual(['999', '1,000', '1,000.5', '-1,234', '1,234,567.8912'])
+  expect([2.675, 1.005, -2.5, -1.005].map(roundMoney)).toEqual([2.68, 1.01, -2.5, -1])
+})
+
+test('the currency follows the choice, then the country', () => {
+  expect([findCurrency('GBP', 'us'), findCurrency('XYZ', 'canada'), findCurrency(null, 'mars')].map((one) => one.code)).toEqual(['GBP', 'CAD', 'USD'])
+})
+
+test('57 states and territories, 13 provinces', () => {
+  const codes = (country: string) => statesAndProvinces.filter((one) => one.country === country).length
+  expect([codes('US'), codes('CA')]).toEqual([57, 13])
+  expect(statesAndProvinces.find((one) => one.short === 'NL')?.alt).toEqual(['Newfoundland', 'Labrador'])
+})

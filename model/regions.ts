@@ -1,0 +1,27 @@
+/** A state or province as addresses hold it: by its postal code. `alt` holds other forms of its name. */
+export interface StateProvince { short: string, name: string, country: 'US' | 'CA', alt?: string[] }
+
+const states = {
+  AL: 'Alabama', AK: 'Alaska', AS: 'American Samoa', AZ: 'Arizona', AR: 'Arkansas', CA: 'California', CO: 'Colorado',
+  CT: 'Connecticut', DC: 'District of Columbia', DE: 'Delaware', FL: 'Florida', GA: 'Georgia', GU: 'Guam', HI: 'Hawaii',
+  ID: 'Idaho', IL: 'Illinois', IN: 'Indiana', IA: 'Iowa', KS: 'Kansas', KY: 'Kentucky', LA: 'Louisiana', ME: 'Maine',
+  MD: 'Maryland', MA: 'Massachusetts', MI: 'Michigan', MN: 'Minnesota', MS: 'Mississippi', MO: 'Missouri', MT: 'Montana',
+  MP: 'Northern Mariana Islands', NE: 'Nebraska', NV: 'Nevada', NH: 'New Hampshire', NJ: 'New Jersey', NM: 'New Mexico',
+  NY: 'New York', NC: 'North Carolina', ND: 'North Dakota', OH: 'Ohio', OK: 'Oklahoma', OR: 'Oregon', PA: 'Pennsylvania',
+  PR: 'Puerto Rico', RI: 'Rhode Island', SC: 'South Carolina', SD: 'South Dakota', TN: 'Tennessee', TX: 'Texas',
+  UM: 'United States Minor Outlying Islands', UT: 'Utah', VT: 'Vermont', VI: 'Virgin Islands', VA: 'Virginia',
+  WA: 'Washington', WV: 'West Virginia', WI: 'Wisconsin', WY: 'Wyoming',
+}
+const provinces = {
+  AB: 'Alberta', BC: 'British Columbia', MB: 'Manitoba', NB: 'New Brunswick', NL: 'Newfoundland and Labrador', NS: 'Nova Scotia',
+  NU: 'Nunavut', NT: 'Northwest Territories', ON: 'Ontario', PE: 'Prince Edward Island', QC: 'Quebec', SK: 'Saskatchewan', YT: 'Yukon',
+}
+const otherNames: Record<string, string[]> = {
+  DC: ['Washington DC', 'Washington D.C.'],
+  NL: ['Newfoundland', 'Labrador'],
+}
+
+const rows = (names: Record<string, string>, country: 'US' | 'CA'): StateProvince[] =>
+  Object.entries(names).map(([short, name]) => ({ short, name, country, ...(otherNames[short] && { alt: otherNames[short] }) }))
+
+export const statesAndProvinces = [...rows(states, 'US'), ...rows(provinces, 'CA')]
