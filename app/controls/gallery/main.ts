@@ -1,0 +1,19 @@
+import { createApp, type Component } from 'vue'
+import '../../styles/tokens.css'
+import '../../styles/base.css'
+import { reportException } from '../../core/errorReporter'
+import { useLanguage, type Language } from '../../core/texts'
+import GalleryPage from './GalleryPage.vue'
+
+const files = import.meta.glob<Component>(['./*.gallery.vue', '../../calc/gallery/*.gallery.vue'], { import: 'default' })
+const query = new URLSearchParams(location.search)
+const only = query.get('only')
+
+/** An example that can't load is reported and leaves the others standing. */
+const examples = await Promise.all(Object.entries(files)
+  .map(([file, load]) => ({ name: /(\w+)\.gallery\.vue$/.exec(file)![1], load }))
+  .filter(({ name }) => !only || name === only)
+  .map(async ({ name, load }) => ({ name, view: await load().catch(reportException) })))
+
+await useLanguage((query.get('lang') ?? 'en') as Language)
+createApp(GalleryPage, { examples: examples.sort((a, b) => a.name.localeCompare(b.name)) }).mount('#app')
