@@ -42,6 +42,9 @@ export const userSettings = record({
 })
 export type UserSettings = v.InferOutput<typeof userSettings>
 
+/** The provider of the system's own accounts, and the name by which it speaks to other providers. */
+export const ownProvider = 'Quarrow'
+
 /** What a sign-in answers. */
 export interface UserInfo {
   access_token?: string

@@ -1,51 +1,97 @@
-/** One request of the application to its server. `query` leaves out what is null or absent. */
-export interface Request {
-  url: string
-  method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
-  query?: object
-  body?: unknown
-  headers?: Record<string, string>
-  /** Answer the raw bytes. */
-  bytes?: boolean
-}
+import { ownProvider } from '../../model/user'
+import { authPersistence } from './authPersistence'
+import { errorReporter } from './errorReporter'
+import { broadcast } from './events'
+import { pageState } from './pageState'
+import { ask, isAuthPath, type Answer, type Request } from './request'
+import { hideToast, showLostConnection, toast } from './toasts'
+import { tokenRefresher } from './tokenRefresher'
 
-/** What came back. A failure is rejected with one too: status -1 when no answer came. */
-export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
-  status: number
-  statusText: string
-  data: T
-  header: (name: string) => string | null
-  config: Pick<Request, 'url' | 'method' | 'query'>
-}
+export type { Answer, Request }
 
-const root = '/vostrand/api/'
+const state = pageState(() => ({ lastErrorStatus: 0 }))
 
-async function send<T>(request: Request): Promise<Answer<T>> {
-  const { url, method = 'GET', query = {}, body } = request
-  const search = new URLSearchParams(Object.entries(query).filter(([, value]) => value !== null && value !== undefined).map(
-    ([name, value]) => [name, value instanceof Date ? value.toISOString() : String(value)]))
-  const response = await fetch(`${root}${url}${search.size ? `?${search}` : ''}`, {
-    method,
-    headers: body === undefined ? {} : { 'Content-Type': 'application/json' },
-    body: body === undefined ? undefined : JSON.stringify(body),
-  })
-  const text = await response.text()
-  const answer = {
-    status: response.status,
-    statusText: response.statusText,
-    data: text ? JSON.parse(text) : undefined,
-    header: (name: string) => response.headers.get(name),
-    config: { url, method, query },
+async function send<T>(request: Request, replayed = false): Promise<Answer<T>> {
+  const userId = authPersistence.getUserId()
+  const token = authPersistence.getToken()
+  try {
+    const answer = await ask<T>(request)
+    state.lastErrorStatus = 0
+    if (toast.lostConnection) hideToast()
+    return answer
+  } catch (failure) {
+    const refusal = failure as Answer
+    note(refusal)
+    if (!refusesToken(refusal)) throw refusal
+    const renewed = !replayed && await hasNewToken(token)
+    // Nothing goes out in the name of somebody who came meanwhile.
+    if (userId !== authPersistence.getUserId()) throw refusal
+    if (renewed) return send(request, true)
+    askToSignIn(refusal, replayed)
+    throw refusal
   }
-  if (!response.ok) throw answer
-  return answer
+}
+
+const refusesToken = ({ status, data, config }: Answer) =>
+  (status === 401 || (status === 403 && data?.Message === 'Unauthorized')) && !isAuthPath(config.url)
+
+/** What a failure means for the whole application. */
+function note(failure: Answer) {
+  const { status, statusText, data, config } = failure
+  if ([401, 403, 419].includes(status)) {
+    if (status !== state.lastErrorStatus) reportRefusal(failure)
+    if (data?.code === 'user_access_forbidden') broadcast('forbidden')
+  } else if (status === 404 ? !config.url.startsWith('uploads/') : status === -1 && statusText !== 'abort' && config.url !== 'analytic') {
+    showLostConnection()
+  }
+  // A token that can be renewed is reported each time that it was refused.
+  if (!refusesToken(failure) || !authPersistence.getRefreshToken()) state.lastErrorStatus = status
+}
+
+function reportRefusal({ status, data, config }: Answer) {
+  const { getUserName, getUserId, getProvider, getEmail, getFirstStartDate } = authPersistence
+  errorReporter.errorMsg(`UserName: ${getUserName()} Message: ${data?.Message ?? ''} UserId: ${getUserId()} Provider: ${getProvider()} ` +
+    `Email: ${getEmail()} FirstStartDate: ${getFirstStartDate()} Status: ${status} Url: ${config.url}`)
+}
+
+/** Whether the request can be tried again: with a token that came meanwhile, or with a renewed one. */
+async function hasNewToken(refused: string | null) {
+  const token = authPersistence.getToken()
+  if (token && token !== refused) return true
+  const refreshToken = authPersistence.getRefreshToken()
+  if (!refreshToken) return false
+  try {
+    await tokenRefresher.refresh(authPersistence.getUserId(), refreshToken)
+    return true
+  } catch (failure) {
+    // Without a connection nobody can sign in either.
+    if ((failure as Answer).status !== -1) return false
+    note(failure as Answer)
+    throw failure
+  }
+}
+
+function askToSignIn({ status, config }: Answer, replayed: boolean) {
+  const stored = authPersistence.getProvider()
+  const provider = stored === ownProvider ? null : stored
+  const refreshToken = authPersistence.getRefreshToken()
+  errorReporter.warnMsg(`Unauthorized response (${status}) from: ${config.url}` +
+    (provider ? ` We have a provider defined, ${provider}, so we will try to automatically go in with with.` : ''))
+  broadcast('show-log-in', {
+    userId: authPersistence.getUserId(),
+    refreshToken,
+    email: authPersistence.getEmail(),
+    provider,
+    // A new token that is refused too would be renewed for ever.
+    auto: !replayed && !!(provider || refreshToken),
+  })
 }
 
 const dataOf = async <T>(request: Request) => (await send<T>(request)).data
 
 /** The road of every request: addresses, identity, refresh of the token. The four verbs answer the data alone. */
 export const http = {
-  send,
+  send: <T>(request: Request) => send<T>(request),
   get: <T>(url: string, query?: object) => dataOf<T>({ url, query }),
   post: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'POST', body, query }),
   put: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'PUT', body, query }),

@@ -1,0 +1,81 @@
+import { version } from '../../model/version'
+import { authPersistence } from './authPersistence'
+import { serverUrls } from './serverUrls'
+import { language } from './texts'
+
+/** One request of the application to its server. `query` leaves out what is null or absent. */
+export interface Request {
+  url: string
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  query?: object
+  /** Sent as JSON; forms and files as they are. */
+  body?: unknown
+  headers?: Record<string, string>
+  /** Answer a file, as a Blob. */
+  bytes?: boolean
+  signal?: AbortSignal
+}
+
+/** What came back. A failure is rejected with one too: status -1 when no answer came. */
+export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
+  status: number
+  statusText: string
+  data: T
+  header: (name: string) => string | null
+  /** What was asked, without what would identify the user: answers get reported and stored. */
+  config: Pick<Request, 'url' | 'method' | 'query'>
+}
+
+/** Paths that sign in, and the statistics: their failures never ask for a sign-in. */
+export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
+
+/** What a guest sends without having entered anything. */
+const harmless = ['calc', 'focus', 'geolocation', 'landing', 'notificationtoken', 'product']
+
+/** Sends one request and takes its answer; `http` adds what a failure asks for. */
+export async function ask<T>(request: Request): Promise<Answer<T>> {
+  const { url, method = 'GET', query = {}, body, headers, bytes, signal } = request
+  const config = { url, method, query }
+  const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
+  const token = authPersistence.getToken()
+  const guest = authPersistence.getGuestAuth()
+  if (!token && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)) authPersistence.setGuestModifiedData(1)
+
+  let answer: Answer
+  try {
+    const response = await fetch(addressOf(url, query), {
+      method,
+      headers: {
+        ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},
+        ...language.value && { 'Accept-Language': language.value },
+        ...asIs || { 'Content-Type': 'application/json' },
+        'ClientAppVersion': version,
+        ...headers,
+      },
+      body: asIs ? body as BodyInit : JSON.stringify(body),
+      signal,
+    })
+    const { ok, status, statusText } = response
+    const data = ok && bytes ? await response.blob() : parse(await response.text())
+    answer = { status, statusText, data, header: (name) => response.headers.get(name), config }
+    if (ok) return answer
+  } catch {
+    answer = { status: -1, statusText: signal?.aborted ? 'abort' : '', data: undefined, header: () => null, config }
+  }
+  throw answer
+}
+
+function addressOf(url: string, query: object) {
+  const root = url === 'Token' ? serverUrls.baseUrl() : serverUrls.apiUrl()
+  const entries = Object.entries(query).filter(([, value]) => value !== null && value !== undefined)
+  const search = new URLSearchParams(entries.map(([name, value]) => [name, value instanceof Date ? value.toISOString() : String(value)]))
+  return `/${root}${url}${search.size ? `?${search}` : ''}`
+}
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text || undefined
+  }
+}
