@@ -2,6 +2,7 @@ import { guestProfile, type UserProfile } from '../../model/user'
 import { authPersistence } from './authPersistence'
 import { broadcast } from './events'
 import { http } from './http'
+import { nativeBridge } from './nativeBridge'
 import { userState } from './pageState'
 
 declare module './events' {
@@ -32,4 +33,21 @@ export async function refreshUserProfile() {
   if (!profile || asked !== authPersistence.getUserId() || JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
   setUserProfile(profile)
   setTimeout(() => broadcast('profile-changed', { profile }))
+}
+
+/** How often the phone tells where it is once a user allows it. */
+export const defaultGPSFreqSec = 120
+
+/** Starts or ends what the phone app records of its way, as the profile says. */
+export function setupProfile({ backgroundGPSFreqSec: seconds, backgroundGPSKeepOnHighFreq: keepOnHighFreq }: UserProfile) {
+  if (!nativeBridge.isApp()) return
+  if (!seconds) {
+    nativeBridge.configGPSDataCollection(0, 0, false)
+    return
+  }
+  nativeBridge.askPermissions('ACCESS_COARSE_LOCATION,ACCESS_FINE_LOCATION', (granted) => {
+    // Without the second permission it records while the app is open.
+    const start = () => nativeBridge.configGPSDataCollection(1, seconds, keepOnHighFreq)
+    if (granted) nativeBridge.askPermissions('ACCESS_BACKGROUND_LOCATION', start)
+  })
 }
