@@ -79,3 +79,18 @@ export function secondsToString(seconds: number, noDays = false) {
   const minutes = Math.floor(seconds % 3600 / 60)
   return `${hours}h${minutes ? two(minutes) : ''}`
 }
+
+const ages = [
+  { unit: 'MIN', minutes: 1, below: 60 },
+  { unit: 'HOUR', minutes: 60, below: 1440 },
+  { unit: 'DAY', minutes: 1440, below: 10_080 },
+  { unit: 'WEEK', minutes: 10_080, below: 43_200 },
+  { unit: 'MONTH', minutes: 43_200, below: Infinity },
+] as const
+
+/** How long ago, in the largest unit that fits; nothing for what is still to come. */
+export function elapsed(since: DateLike, now: Date) {
+  const minutes = (now.getTime() - new Date(since).getTime()) / 60_000
+  const age = ages.find(({ below }) => minutes >= 0 && minutes < below)
+  return age && { count: Math.round(minutes / age.minutes), unit: age.unit }
+}

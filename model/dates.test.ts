@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
+import { elapsed, formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
 import * as dates from './dates'
 
 // A zone with daylight-saving time: it begins on 10 March and ends on 3 November 2024.
@@ -65,3 +65,10 @@ test.each<[string, SmartDateMode | undefined, string]>([
 ])('on 10 January %s (%s) shows %s', (date, mode, text) => {
   expect(smartDate(date, mode, { now: wednesday, today: 'Today', language: 'en' })).toBe(text)
 })
+
+test.each([
+  [1.5, 2, 'MIN'], [59.6, 60, 'MIN'], [60, 1, 'HOUR'], [23.8 * 60, 24, 'HOUR'], [29 * 1440, 4, 'WEEK'], [30 * 1440, 1, 'MONTH'],
+])('%d minutes ago are %d of %s', (minutes, count, unit) => {
+  expect(elapsed(dates.addMS(wednesday, -minutes * 60_000), wednesday)).toEqual({ count, unit })
+})
+test('what is to come has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())
