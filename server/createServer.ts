@@ -1,34 +1,84 @@
-import fastify, { type FastifyInstance } from 'fastify'
-import { openDatabase, type Database } from './database'
+import fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
+import { accounts } from './accounts'
+import { callerTables } from './callers'
+import { openDatabase, type Database, type Sql } from './database'
 import { pages } from './pages'
+import { routes, type Route } from './route'
+import { preferred, say, type TextKey } from './texts'
+import { tokenTable } from './tokens'
+import { user } from './user'
 
 export interface Options {
   /** The folder of the database, the pictures and the outbox. */
   data: string
+  /** 0 takes any free one; without a port the server answers only what is handed to `app`. */
   port?: number
-  /** The built application; without it the server answers the API alone. */
+  /** The folder of the built application; without it the server answers the API alone. */
   pages?: string
+  /** Where people reach this server, for the links in mails, when a proxy stands before it. */
+  address?: string
+  /** Offers a sign-in provider that believes everybody, to try that road. */
+  demoProvider?: boolean
+  /** How long an access token lives, and a refresh token after its last use. */
+  accessSeconds?: number
+  refreshSeconds?: number
+  /** More rooms than the server's own. */
+  rooms?: Room[]
 }
 
-/** What every resource is given. Nothing of the server lives outside it, so several can run side by side. */
+/** What every room is given. Nothing of the server lives outside it, so several can run side by side. */
 export interface House {
-  app: FastifyInstance
+  route: Route
   db: Database
-  data: string
+  /** Tables whose rows belong to a workspace and to a user. */
+  tables: Sql[]
+  settings: Options & { accessSeconds: number, refreshSeconds: number }
 }
 
-export async function createServer({ data, port = 0, pages: folder }: Options) {
-  const app = fastify({ bodyLimit: 20_000_000 })
-  const house: House = { app, db: openDatabase(data), data }
-  if (folder) pages(house, folder)
-  await app.listen({ port, host: '::' })
-  const address = app.server.address() as { port: number }
+/** A feature of the server: its records and its routes. */
+export type Room = (house: House) => void
+
+const ownRooms: Room[] = [accounts, user]
+
+export async function createServer(options: Options) {
+  const app = fastify({
+    bodyLimit: 5_000_000,
+    // The phone apps ask the same under the version that they know.
+    rewriteUrl: ({ url }) => url!.replace(/^\/vostrand\/m\/[^/]+\//, '/vostrand/api/'),
+    trustProxy: !!options.address,
+  })
+  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' },
+    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))))
+  app.setErrorHandler(explain)
+
+  const db = openDatabase(options.data)
+  callerTables(db)
+  tokenTable(db)
+  const settings = { accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, ...options }
+  const house: House = { route: routes(app, db), db, tables: [], settings }
+  for (const room of [...ownRooms, ...options.rooms ?? []]) room(house)
+  if (options.pages) pages(app, options.pages)
+
+  // An empty host means every address of the machine, with IPv6 or without.
+  if (options.port === undefined) await app.ready()
+  else await app.listen({ port: options.port, host: '' })
+  const address = app.server.address()
   return {
     app,
-    url: `http://localhost:${address.port}`,
+    url: address && typeof address === 'object' ? `http://localhost:${address.port}` : '',
     async close() {
       await app.close()
-      house.db.close()
+      db.close()
     },
   }
+}
+
+const keys: Record<number, TextKey> = { 404: 'notFound', 413: 'tooLarge', 500: 'failed' }
+
+/** What no room refused by itself: a body that cannot be read, or a fault of the server, which alone is logged; what stands
+ *  in the query stays out of the log. */
+function explain(failure: FastifyError, { method, url, headers }: FastifyRequest, reply: FastifyReply) {
+  const status = failure.statusCode && failure.statusCode < 500 ? failure.statusCode : 500
+  if (status === 500) console.error(`${method} ${url.split('?')[0]} failed:`, failure)
+  return reply.code(status).send({ errorMsg: say(preferred(headers['accept-language']), keys[status] ?? 'unreadable') })
 }

@@ -2,14 +2,66 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 
-export type Database = Sqlite.Database
+/** A query or a piece of one; only sql`` and column() make them. */
+class Sql {
+  constructor(readonly text: string, readonly values: unknown[]) {}
+}
+export type { Sql }
+
+/** A query with its values in place: sql`select * from user where id = ${id}`. Values reach the database as parameters, never
+ *  as text; lists and records go as JSON, so a list is asked by: in (select value from json_each(${ids})). */
+export function sql(texts: TemplateStringsArray, ...values: unknown[]) {
+  const all: unknown[] = []
+  const text = texts.reduce((before, after, i) => {
+    const value = values[i - 1]
+    if (value instanceof Sql) {
+      all.push(...value.values)
+      return before + value.text + after
+    }
+    all.push(bound(value))
+    return `${before}?${after}`
+  })
+  return new Sql(text, all)
+}
+
+function bound(value: unknown) {
+  if (value === undefined) return null
+  if (typeof value === 'boolean') return Number(value)
+  if (value instanceof Date) return value.toISOString()
+  return typeof value === 'object' && value !== null ? JSON.stringify(value) : value
+}
+
+/** A table or column whose name a resource chose. */
+export function column(name: string) {
+  if (!/^\w+$/.test(name)) throw new Error(`No name for a column: ${name}`)
+  return new Sql(`"${name}"`, [])
+}
+
+const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** The one file that keeps everything. What a request was answered survives a loss of power. */
-export function openDatabase(folder: string): Database {
+export function openDatabase(folder: string) {
   mkdirSync(folder, { recursive: true })
-  const db = new Sqlite(join(folder, 'bildora.sqlite'))
-  db.pragma('journal_mode = WAL')
-  db.pragma('synchronous = FULL')
-  db.pragma('foreign_keys = ON')
-  return db
+  const sqlite = new Sqlite(join(folder, 'bildora.sqlite'))
+  sqlite.pragma('journal_mode = WAL')
+  sqlite.pragma('synchronous = FULL')
+  sqlite.pragma('foreign_keys = ON')
+  // holds(name, 'electricite') finds "Électricité Roy".
+  sqlite.function('holds', { deterministic: true }, (text, part) => Number(plain(text).includes(plain(part))))
+
+  const statements = new Map<string, Sqlite.Statement>()
+  function prepare({ text }: Sql) {
+    const statement = statements.get(text) ?? sqlite.prepare(text)
+    statements.set(text, statement)
+    return statement
+  }
+  return {
+    all: <Row>(query: Sql) => prepare(query).all(...query.values) as Row[],
+    get: <Row>(query: Sql) => prepare(query).get(...query.values) as Row | undefined,
+    run: (query: Sql) => { prepare(query).run(...query.values) },
+    /** All of the changes or none of them. */
+    together: <T>(work: () => T) => sqlite.transaction(work)(),
+    close: () => { sqlite.close() },
+  }
 }
+export type Database = ReturnType<typeof openDatabase>

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { extname, join, relative, sep } from 'node:path'
 import { brotliCompressSync, gzipSync } from 'node:zlib'
-import type { House } from './createServer'
+import type { FastifyInstance } from 'fastify'
 
 const types: Record<string, string> = {
   '.css': 'text/css', '.html': 'text/html', '.ico': 'image/x-icon', '.jpg': 'image/jpeg', '.js': 'text/javascript',
@@ -11,7 +11,7 @@ const types: Record<string, string> = {
 const isText = /text|json|svg/
 
 /** Serves the built application, and its page for every address that is no file. */
-export function pages({ app }: House, folder: string) {
+export function pages(app: FastifyInstance, folder: string) {
   const files = new Map(readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()).map((entry) => {
     const path = join(entry.parentPath, entry.name)
     return [`/${relative(folder, path).split(sep).join('/')}`, prepare(path)]

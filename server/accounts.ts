@@ -1,0 +1,137 @@
+import * as v from 'valibot'
+import { digits } from '../model/record'
+import { userSettings } from '../model/user'
+import { attempts } from './attempts'
+import { addUser, bearerOf, guestOf } from './callers'
+import type { House } from './createServer'
+import { sql } from './database'
+import { hashPassword, isPassword } from './passwords'
+import { check, Refusal } from './refusal'
+import type { Ask } from './route'
+import { say, type TextKey } from './texts'
+import { issueToken, newSecret, readToken, renewToken, settleEntry } from './tokens'
+import { changeSettings, userInfo } from './user'
+
+const text = v.nullish(v.string(), '')
+const grant = v.object({ grant_type: text, username: text, password: text, refresh_token: text })
+const registration = v.object({
+  Email: text, Password: text, ConfirmPassword: text,
+  Lang: userSettings.entries.lang, AnalyticsEnabled: userSettings.entries.analyticsEnabled, TimeZone: v.nullish(v.string()),
+  LocationName: text, Latitude: v.nullish(digits), Longitude: v.nullish(digits), PreferredStoreId: v.nullish(digits), Country: text,
+})
+
+/** Guests and accounts: who somebody is, and how they stay signed in. */
+export function accounts(house: House) {
+  const { route, db, settings } = house
+  const tries = attempts()
+
+  /** A new guest id; it is the guest's only credential and never part of a record. */
+  route('GET guest', 'anyone', ({ caller }) => (caller?.signedIn ? String(caller.user) : newSecret()))
+
+  route('POST Token', 'public', (ask) => {
+    const form = check(grant, ask.body)
+    return form.grant_type === 'refresh_token' ? refresh(form.refresh_token) : signIn(ask, form.username.trim(), form.password)
+  })
+
+  /** One refresh token serves a sign-in for its whole life, so that two tabs can use it side by side. */
+  function refresh(token: string) {
+    const user = readToken(db, token, 'refresh')
+    if (!user) throw new Refusal(400, 'signInAgain')
+    renewToken(db, token, settings.refreshSeconds)
+    return { access_token: issueToken(db, user, 'access', settings.accessSeconds), refresh_token: token }
+  }
+
+  async function signIn({ ip, headers }: Ask, name: string, password: string) {
+    const here = `${ip} ${name.toLowerCase()}`
+    tries.count(ip, 60)
+    tries.count(here, 10)
+    const account = db.get<{ id: number, password: string }>(
+      sql`select id, password from user where ${name.includes('@') ? sql`email` : sql`name`} = ${name}`)
+    if (!await isPassword(password, account?.password)) throw new Refusal(400, 'wrongPassword')
+    tries.forget(ip)
+    tries.forget(here)
+    takeOver(house, headers, account!.id)
+    return {
+      ...userInfo(db, account!.id),
+      access_token: issueToken(db, account!.id, 'access', settings.accessSeconds),
+      refresh_token: issueToken(db, account!.id, 'refresh', settings.refreshSeconds),
+    }
+  }
+
+  route('POST Account/Register', 'public', async ({ body, headers, language }) => {
+    const form = check(registration, body)
+    const email = form.Email.trim()
+    const faults: Record<string, TextKey | undefined> = {
+      'model.Email': emailFault(house, email),
+      'model.Password': passwordFault(form.Password),
+      'model.ConfirmPassword': form.ConfirmPassword === form.Password ? undefined : 'badPasswords',
+    }
+    const found = Object.entries(faults).flatMap(([field, fault]) => (fault ? [[field, [say(language, fault)]]] : []))
+    if (found.length) throw new Refusal(400, Object.values(faults).find(Boolean)!, undefined, { ModelState: Object.fromEntries(found) })
+
+    const password = await hashPassword(form.Password)
+    // Time has passed: somebody else may have been quicker.
+    if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')
+    return db.together(() => {
+      const user = guestOf(db, headers) ?? addUser(db)
+      const userName = freeName(email)
+      const location = form.LocationName && {
+        locationName: form.LocationName, latitude: form.Latitude, longitude: form.Longitude,
+        preferredStoreId: form.PreferredStoreId, country: form.Country,
+      }
+      db.run(sql`update user set guest = null, name = ${userName}, email = ${email}, password = ${password},
+        location = coalesce(${location || null}, location) where id = ${user}`)
+      changeSettings(db, user, { lang: form.Lang, timeZone: form.TimeZone, analyticsEnabled: form.AnalyticsEnabled })
+      return { userName }
+    })
+  })
+
+  /** A name of the signs that users may choose too, made from the address. */
+  function freeName(email: string) {
+    const base = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user'
+    for (let number = 1; ; number++) {
+      const name = number === 1 ? base : `${base}${number}`
+      if (!db.get(sql`select id from user where name = ${name}`)) return name
+    }
+  }
+
+  route('GET Account/UserInfo', 'account', ({ caller, headers, query }) => {
+    takeOver(house, headers, caller.user)
+    if (query.timeZone) changeSettings(db, caller.user, { timeZone: query.timeZone })
+    const isNew = settleEntry(db, bearerOf(headers)!)
+    return { ...userInfo(db, caller.user), ...(isNew && { refresh_token: issueToken(db, caller.user, 'refresh', settings.refreshSeconds) }) }
+  })
+
+  route('POST Account/ChangeEmail', 'account', ({ caller, body }) => {
+    const email = check(v.object({ Email: text }), body).Email.trim()
+    const fault = emailFault(house, email, caller.user)
+    if (fault) throw new Refusal(400, fault)
+    db.run(sql`update user set email = ${email} where id = ${caller.user}`)
+    return userInfo(db, caller.user)
+  })
+
+  /** Comes without an identity, so there is nothing to end: the application has thrown its tokens away. */
+  route('POST Account/Logout', 'public', () => undefined)
+}
+
+function emailFault({ db }: House, email: string, user = 0): TextKey | undefined {
+  if (!/^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/.test(email) || email.length > 255) return 'badEmail'
+  return db.get(sql`select id from user where email = ${email} and id <> ${user}`) ? 'emailTaken' : undefined
+}
+
+export const passwordFault = (password: string): TextKey | undefined => (password.length < 8 ? 'shortPassword' : undefined)
+
+/** What somebody did as a guest belongs to the account to which they sign in. */
+function takeOver({ db, tables }: House, headers: Ask['headers'], user: number) {
+  const guest = guestOf(db, headers)
+  if (!guest) return
+  db.together(() => {
+    const workspaceOf = (id: number) => db.get<{ workspace: number }>(sql`select workspace from user where id = ${id}`)!.workspace
+    const from = workspaceOf(guest)
+    const to = workspaceOf(user)
+    for (const table of tables) db.run(sql`update ${table} set workspace = ${to}, user = ${user} where workspace = ${from}`)
+    db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax)
+      from workspace as old where workspace.id = ${to} and old.id = ${from}`)
+    db.run(sql`update user set guest = null where id = ${guest}`)
+  })
+}

@@ -1,0 +1,19 @@
+import * as v from 'valibot'
+import type { TextKey } from './texts'
+
+/** Ends a request with a status and, in the caller's language, a text for the person who waits. */
+export class Refusal extends Error {
+  constructor(readonly status: number, readonly key: TextKey, readonly value?: string, readonly more?: object) {
+    super(key)
+  }
+}
+
+export const forbidden = () => new Refusal(403, 'forbidden', undefined, { code: 'user_access_forbidden' })
+export const notFound = () => new Refusal(404, 'notFound')
+
+/** What came in, as the schema reads it, or a refusal that names the wrong field. */
+export function check<Schema extends v.GenericSchema>(schema: Schema, input: unknown): v.InferOutput<Schema> {
+  const result = v.safeParse(schema, input ?? {})
+  if (result.success) return result.output
+  throw new Refusal(400, 'invalid', v.getDotPath(result.issues[0]) ?? '')
+}

@@ -1,0 +1,45 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { sql, type Database } from './database'
+
+/** What a token opens: `entry` is the access token of an outside sign-in, which has no refresh token yet. */
+export type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'payments'
+
+export const newSecret = () => randomBytes(32).toString('base64url')
+export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')
+const after = (seconds: number) => Date.now() + seconds * 1000
+
+export function tokenTable(db: Database) {
+  db.run(sql`create table if not exists token (
+    hash text primary key, user integer not null references user, purpose text not null, expiresOn integer not null)`)
+}
+
+/** A new token for somebody; only its hash is kept. */
+export function issueToken(db: Database, user: number, purpose: Purpose, seconds: number) {
+  const token = newSecret()
+  db.run(sql`delete from token where expiresOn < ${Date.now()}`)
+  db.run(sql`insert into token values (${hashOf(token)}, ${user}, ${purpose}, ${after(seconds)})`)
+  return token
+}
+
+/** Whose token it is, while it is valid. */
+export function readToken(db: Database, token: string, purpose: Purpose) {
+  return db.get<{ user: number }>(
+    sql`select user from token where hash = ${hashOf(token)} and purpose = ${purpose} and expiresOn > ${Date.now()}`)?.user
+}
+
+/** A token that is used lives on. */
+export function renewToken(db: Database, token: string, seconds: number) {
+  db.run(sql`update token set expiresOn = ${after(seconds)} where hash = ${hashOf(token)}`)
+}
+
+/** True once for the access token of an outside sign-in, which from then on is like any other. */
+export function settleEntry(db: Database, token: string) {
+  return !!db.get(sql`update token set purpose = 'access' where hash = ${hashOf(token)} and purpose = 'entry' returning user`)
+}
+
+/** Reads what works only once. */
+export function spendToken(db: Database, token: string, purpose: Purpose) {
+  const user = readToken(db, token, purpose)
+  if (user) db.run(sql`delete from token where hash = ${hashOf(token)}`)
+  return user
+}

@@ -1,0 +1,71 @@
+import * as v from 'valibot'
+import { guestProfile, userSettings, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
+import type { House } from './createServer'
+import { sql, type Database } from './database'
+import { check, Refusal } from './refusal'
+
+interface Row {
+  id: number
+  workspace: number
+  name: string | null
+  email: string | null
+  provider: string | null
+  settings: string
+  location: string | null
+  business: string | null
+  createdOn: string
+}
+
+const rowOf = (db: Database, user: number) =>
+  db.get<Row>(sql`select user.*, business from user join workspace on workspace.id = user.workspace where user.id = ${user}`)!
+
+/** The user's own settings, and what the application may do for them in the current business. */
+export function user({ route, db }: House) {
+  route('GET user', 'user', ({ caller }) => settingsOf(db, caller.user))
+
+  route('PUT user', 'user', ({ caller, body }) => {
+    const part = check(v.partial(userSettings), body)
+    const { displayName } = part
+    if (caller.signedIn && displayName) {
+      const other = db.get(sql`select id from user where name = ${displayName} and id <> ${caller.user}`)
+      if (other) throw new Refusal(409, 'nameTaken')
+      db.run(sql`update user set name = ${displayName} where id = ${caller.user}`)
+    }
+    changeSettings(db, caller.user, part)
+    return settingsOf(db, caller.user)
+  })
+
+  route('GET profile', 'user', ({ caller }): UserProfile => {
+    const { createdOn, business } = rowOf(db, caller.user)
+    const businessId = business ? caller.workspace : undefined
+    return {
+      ...guestProfile(createdOn), canInvite: caller.isOwner, canEditBackgroundGPSFreqSec: caller.isOwner, ...caller.rights,
+      userId: caller.user, businessId, businessIds: businessId ? [businessId] : [], businessName: business && JSON.parse(business).name,
+    }
+  })
+}
+
+export function changeSettings(db: Database, user: number, part: object) {
+  const { settings } = rowOf(db, user)
+  db.run(sql`update user set settings = ${{ ...JSON.parse(settings), ...part }} where id = ${user}`)
+}
+
+/** The name and the address by which somebody signs in are the account's: the settings only show them. */
+function settingsOf(db: Database, user: number): UserSettings {
+  const row = rowOf(db, user)
+  const settings = JSON.parse(row.settings)
+  return { ...settings, id: row.id, displayName: row.name, email: row.email, fullUserName: fullName(settings) }
+}
+
+const fullName = ({ firstName, middleName, lastName }: UserSettings) => [firstName, middleName, lastName].filter(Boolean).join(' ')
+
+/** What a sign-in tells the application about the account. */
+export function userInfo(db: Database, user: number): UserInfo {
+  const row = rowOf(db, user)
+  const { currency, unitSystem, analyticsEnabled, ...settings } = JSON.parse(row.settings)
+  return {
+    userId: row.id, userName: row.name ?? undefined, email: row.email ?? undefined, fullUserName: fullName(settings),
+    provider: row.provider ?? undefined, showroomId: row.business ? row.workspace : undefined,
+    currency, unitSystem, analyticsEnabled, ...JSON.parse(row.location ?? '{}'),
+  }
+}
