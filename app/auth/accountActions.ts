@@ -1,0 +1,79 @@
+import { ownProvider } from '../../model/user'
+import { analyticsService } from '../core/analytics'
+import { broadcast, raise } from '../core/events'
+import type { Answer } from '../core/http'
+import { nativeBridge } from '../core/nativeBridge'
+import { navigateTo, type SignInRequest } from '../core/navigation'
+import { tokenRefresher } from '../core/tokenRefresher'
+import { underWait } from '../core/waits'
+import type { AccountModel } from './accountForm'
+import { authService, type Provider } from './authService'
+import { validateReCaptcha } from './captcha'
+
+/** Signs in, then goes to the return address, or asks the running screen to load anew. */
+export async function logIn(userName: string, password: string, { returnUrl, refresh }: SignInRequest = {}) {
+  analyticsService.sendEvent1('account', 'login', 'quarrow')
+  analyticsService.sendEvent2('account-signin')
+  await underWait(() => authService.logIn(userName, null, password))
+  if (refresh) broadcast('refresh')
+  else navigateTo(returnUrl || '/')
+  authService.validateAppVersion()
+}
+
+/** Creates an account and signs in; a new user goes on to describe the business. */
+export async function createAccount(model: AccountModel) {
+  analyticsService.sendEvent1('account', 'create', 'quarrow')
+  analyticsService.sendEvent2('create-account', origin(model.landing))
+  await register(model)
+  console.log('Account creation successful.')
+  analyticsService.sendEvent('sign_in')
+  navigateTo(model.returnUrl || '/')
+  // A new screen closes what is open: the wizard comes after it.
+  setTimeout(() => setTimeout(() => raise('show-business-wizard', { ignoreIfBusinessExists: true })))
+  authService.validateAppVersion()
+}
+
+async function register(model: AccountModel, more?: { ReCaptchaToken: string }): Promise<void> {
+  try {
+    await underWait(() => authService.createAccount(model.email, model.password, model.confirmPassword, more))
+  } catch (failure) {
+    const ReCaptchaToken = (failure as Answer).data?.recaptchatRequired && await validateReCaptcha()
+    if (!ReCaptchaToken) throw failure
+    await register(model, { ReCaptchaToken })
+  }
+}
+
+const origin = (landing?: string) => [nativeBridge.getPlatform(), landing].filter(Boolean).join(', ')
+
+/** Leaves for the provider's own sign-in; in the apps the native part shows it. */
+function continueWithProvider(provider: Provider) {
+  if (nativeBridge.isApp()) nativeBridge.logIn(provider.Name)
+  else authService.signInProvider(provider)
+}
+
+export function createAccountProvider(provider: Provider, landing?: string) {
+  analyticsService.sendEvent1('account', 'signin', provider.Name)
+  analyticsService.sendEvent2(`register-${provider.Name}`, origin(landing))
+  continueWithProvider(provider)
+  analyticsService.sendEvent('sign_up', provider.Name)
+}
+
+/** Signs in without a dialog, by what the request brings: a refresh token, a provider or a password. Answers whether it could. */
+export async function autoLogIn({ userId, refreshToken, provider, email, password }: SignInRequest) {
+  try {
+    if (userId && refreshToken) {
+      await underWait(() => tokenRefresher.refresh(userId, refreshToken))
+    } else if (provider && provider !== ownProvider) {
+      analyticsService.sendEvent1('account', 'signin', provider)
+      analyticsService.sendEvent2(`signin-${provider}`)
+      continueWithProvider({ Name: provider })
+    } else if (password) {
+      await logIn(email ?? '', password)
+    } else {
+      return false
+    }
+    return true
+  } catch {
+    return false
+  }
+}

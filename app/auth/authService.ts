@@ -1,0 +1,115 @@
+import { ownProvider, type UserInfo } from '../../model/user'
+import { version } from '../../model/version'
+import { analyticsService } from '../core/analytics'
+import { authPersistence } from '../core/authPersistence'
+import { cookieWriter } from '../core/cookieWriter'
+import { broadcast } from '../core/events'
+import { http } from '../core/http'
+import { nativeBridge } from '../core/nativeBridge'
+import { res } from '../core/texts'
+import { postNotificationToken } from '../core/userId'
+import { WaitIndicator } from '../core/waits'
+import { clearSession, session, storedLocation, storeUserInfo } from './session'
+
+/** A sign-in with accounts of somebody else. */
+export interface Provider { Name: string }
+
+const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
+/** Signs in and out, and creates and changes accounts. */
+export const authService = {
+  async logIn(userName: string, email: string | null, password: string) {
+    console.log('Request for a token.')
+    const form = { grant_type: 'password', client_id: 'bildora', username: userName, email: String(email), password }
+    const user = await http.post<UserInfo>('Token', new URLSearchParams(form))
+    analyticsService.sendEvent('login')
+    storeUserInfo(user)
+  },
+
+  /** Reads the account anew. Never fails: what is stored stays. */
+  async refreshUserInfo() {
+    if (!authPersistence.getToken()) return
+    const asked = authPersistence.getUserId()
+    const user = await http.get<UserInfo>('Account/UserInfo', { timeZone: timeZone() }).catch(() => undefined)
+    // Meanwhile the user may have signed out, or another one in.
+    if (!user || !authPersistence.getToken() || asked !== authPersistence.getUserId()) return
+    storeUserInfo(user, { refreshed: true })
+  },
+
+  getSignInProviders: () => http.get<Provider[]>('Account/ExternalLogins', { returnUrl: '/', generateState: true }),
+
+  /** Registers, then signs in. The server may ask for `more`, such as a captcha's token. */
+  async createAccount(email: string, password: string, confirmation: string, more: object = {}) {
+    const { locationName, latitude, longitude, preferredStoreId, country } = storedLocation()
+    const { userName } = await http.post<{ userName: string }>('Account/Register', {
+      ...more,
+      UserName: null,
+      Email: email,
+      Password: password,
+      ConfirmPassword: confirmation,
+      LocationName: locationName,
+      Latitude: latitude,
+      Longitude: longitude,
+      PreferredStoreId: preferredStoreId,
+      Country: country,
+      Lang: authPersistence.getLangNoDefault() || authPersistence.getLangParam() || 'en',
+      AnalyticsEnabled: analyticsService.getAnalyticsEnabled(),
+      TimeZone: timeZone(),
+      Platform: nativeBridge.getPlatform(),
+      Landing: authPersistence.getValue('landing'),
+    })
+    await authService.logIn(userName, email, password)
+  },
+
+  forgotPassword: (email: string) => http.post('Account/ForgotPassword', { Email: email }),
+
+  async changeAccountEmail(email: string) {
+    const user = await http.post<UserInfo>('Account/ChangeEmail', { Email: email })
+    storeUserInfo(user)
+    return user
+  },
+
+  logOut() {
+    analyticsService.sendEvent('logout')
+    const wasGod = authPersistence.getGodMode()
+    clearSession()
+    cookieWriter.set('Authorization', '')
+    postNotificationToken()
+    if (!wasGod) setTimeout(() => http.post('Account/Logout').catch(() => {}), 250)
+    broadcast('log-out')
+  },
+
+  /** A page that is older than what the server accepts loads itself anew; the Android app brings itself up to date. */
+  validateAppVersion() {
+    if (!isOlder(version, session.minVersion)) return
+    if (window.qv?.validateAppVersion) {
+      console.log('Call android app\'s validateAppVersion.')
+      window.qv.validateAppVersion()
+    } else {
+      console.log(`Reload page because the application version is smaller from what is on server side. (${version}) < (${session.minVersion})`)
+      location.reload()
+    }
+  },
+
+  /** Leaves the page for the provider's own; complete-signin.html brings the user back. */
+  signInProvider({ Name }: Provider) {
+    const base = new URL('/', document.baseURI).href
+    const returnAddress = `${base}complete-signin.html?returnUrl=${base}`
+    const query = `provider=${encodeURIComponent(Name)}&response_type=token&client_id=${ownProvider}&redirect_uri=${encodeURIComponent(returnAddress)}`
+    const address = `${base}vostrand/api/Account/ExternalLogin?${query}`
+    // Whoever comes back without this mark was not sent by us.
+    sessionStorage.setItem('signing-in', '1')
+    const wait = new WaitIndicator({ message: res('QV.LOADING') })
+    setTimeout(() => wait.stop(), 6000)
+    console.log(`Navigate To: ${address}`)
+    location.assign(address)
+  },
+}
+
+const numbers = (text: string) => (/^\d+\.\d+$/.test(text) ? text : '1.0').split('.').map(Number)
+
+/** Compares major.minor; anything else counts as 1.0. */
+export function isOlder(current: string, minimum: string) {
+  const [[major, minor], [leastMajor, leastMinor]] = [numbers(current), numbers(minimum)]
+  return major < leastMajor || (major === leastMajor && minor < leastMinor)
+}

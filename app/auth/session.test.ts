@@ -1,0 +1,88 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { authPersistence } from '../core/authPersistence'
+import { on } from '../core/events'
+import { http } from '../core/http'
+import { freshPage } from '../core/pageState'
+import { screen } from '../core/router'
+import { authService, isOlder } from './authService'
+import { followOtherTabs } from './session'
+
+const maya = {
+  access_token: 'a1', refresh_token: 'r1', userName: 'maya', email: 'maya@kilbride.example', userId: 7, currency: 'CAD',
+  locationName: 'Ottawa', latitude: 45.4, longitude: -75.7, preferredStoreId: 3, country: 'canada',
+}
+const stored = (...keys: string[]) => keys.map((key) => authPersistence.getValue(key))
+const signIn = async (user: object) => {
+  vi.spyOn(http, 'post').mockResolvedValueOnce(user).mockResolvedValue(undefined)
+  await authService.logIn('maya', null, 'paintbrush')
+}
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  authPersistence.forgetMemory()
+  freshPage()
+})
+
+test('a refreshed account keeps the tokens and the place that its answer leaves out', async () => {
+  await signIn(maya)
+  const heard = vi.fn()
+  const off = on('login-changed', heard)
+  vi.spyOn(http, 'get').mockResolvedValue({ userName: 'maya', userId: '7', email: 'new@kilbride.example' })
+  await authService.refreshUserInfo()
+  off()
+  expect(stored('Token', 'RefreshToken', 'Email', 'locationName', 'preferredStoreId')).toEqual(['a1', 'r1', 'new@kilbride.example', 'Ottawa', 3])
+  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ userName: 'maya', locationName: 'Ottawa', noClear: true }))
+})
+
+test('an account answer that comes after the user has left signs nobody in', async () => {
+  await signIn(maya)
+  vi.spyOn(http, 'get').mockImplementation(async () => {
+    authService.logOut()
+    return maya
+  })
+  await authService.refreshUserInfo()
+  expect(stored('Token', 'UserName', 'UserId')).toEqual(['', '', ''])
+  await authService.refreshUserInfo()
+  expect(http.get).toHaveBeenCalledOnce()
+})
+
+test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
+  const traces = ['ExpenseLastProjectId', 'MileageLastClientId', 'CalcHistory', 'LocalCache--init-load-client']
+  const leave = () => {
+    for (const key of [...traces, 'EstimateTab']) authPersistence.setValue(key, 'x')
+  }
+  await signIn(maya)
+  leave()
+  await signIn(maya)
+  expect(stored(...traces)).toEqual(['x', 'x', 'x', 'x'])
+  await signIn({ ...maya, userId: 8, locationName: undefined })
+  expect(stored(...traces, 'locationName', 'EstimateTab')).toEqual(['', '', '', '', '', 'x'])
+
+  leave()
+  authPersistence.setGuestAuth('g1')
+  authService.logOut()
+  const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'UserProfile']
+  expect(stored(...traces, ...session).join('')).toBe('')
+  expect(stored('EstimateTab')).toEqual(['x'])
+})
+
+test('another tab signs in as somebody else: this one follows, and draws its screen anew', async () => {
+  await signIn(maya)
+  const heard = vi.fn()
+  const off = on('login-changed', heard)
+  const key = screen.key
+  followOtherTabs()
+  localStorage.setItem('ls.UserName', '"noor"')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'ls.UserName' }))
+  expect(heard).not.toHaveBeenCalled()
+  localStorage.setItem('ls.UserId', '"9"')
+  window.dispatchEvent(new StorageEvent('storage', { key: 'ls.UserId' }))
+  off()
+  expect(heard.mock.calls).toEqual([[expect.objectContaining({ userName: 'noor' })]])
+  expect([authPersistence.getUserId(), screen.key]).toEqual(['9', key + 1])
+})
+
+test.each([['1.702', '1.650', false], ['1.702', '1.702', false], ['1.702', '1.800', true], ['1.702', '2.0', true], ['1.702', '3', false]])(
+  'version %s where the server wants %s is too old: %s', (current, minimum, older) => expect(isOlder(current, minimum)).toBe(older))

@@ -1,0 +1,109 @@
+import type { UserInfo } from '../../model/user'
+import { authPersistence } from '../core/authPersistence'
+import { broadcast, type LoginChange } from '../core/events'
+import { isSignedIn } from '../core/navigation'
+import { pageState } from '../core/pageState'
+import { setUserProfile } from '../core/profile'
+import { screen } from '../core/router'
+import { postNotificationToken } from '../core/userId'
+import { userService } from '../core/userService'
+
+/** The lowest version of the application that the server accepts, as the last answer about the user told it. */
+export const session = pageState(() => ({ minVersion: '1.0' }))
+
+/** Keeps who is signed in, for this page, the next one and the other tabs, and tells the application. */
+export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
+  const userId = String(user.userId ?? '')
+  const former = authPersistence.getUserId()
+  if (former && former !== userId) forgetTraces()
+
+  // Only a sign-in answers tokens.
+  if (user.access_token) authPersistence.setToken(user.access_token)
+  if (user.refresh_token) authPersistence.setRefreshToken(user.refresh_token)
+  authPersistence.setUserName(user.userName)
+  authPersistence.setTestGroup(user.testGroup)
+  authPersistence.setProvider(user.provider)
+  authPersistence.setFullUserName(user.fullUserName)
+  authPersistence.setEmail(user.email)
+  authPersistence.setShowroomId(user.showroomId)
+  authPersistence.setCountry(user.country)
+  authPersistence.setCurrency(user.currency)
+  authPersistence.setUnitSystem(user.unitSystem)
+  authPersistence.setAnalyticsEnabled(user.analyticsEnabled)
+  if (user.locationName || !refreshed) storeLocation(user.locationName ? user : {})
+  else if (user.country) userService.setCountry(user.country)
+  session.minVersion = user.minVersion ?? '1.0'
+  // The other tabs read all of this when they see the id change, so it comes last.
+  authPersistence.setUserId(userId)
+
+  console.log(`Display name and token set locally (${user.userName}, ${user.provider}, ${user.email})`)
+  postNotificationToken()
+  tellWhoIsHere({ noClear: refreshed })
+}
+
+/** Leaves nobody: neither the user nor the guest id. */
+export function clearSession() {
+  forgetTraces()
+  const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
+    'Country', 'GodMode', 'Impersonate', 'UserId']
+  for (const key of keys) authPersistence.setValue(key, null)
+  setUserProfile(null)
+  broadcast('login-changed', { userName: null, email: null, provider: null, fullUserName: null, showroomId: null })
+}
+
+/** Somebody who signs in or out in another tab does so here too: a tab must not write as one user and show another. */
+export function followOtherTabs() {
+  window.addEventListener('storage', ({ key }) => {
+    if (key !== 'ls.UserId') return
+    const showsRecords = isSignedIn()
+    authPersistence.forgetMemory()
+    tellWhoIsHere()
+    if (showsRecords) screen.key++
+  })
+}
+
+function tellWhoIsHere(more: LoginChange = {}) {
+  broadcast('login-changed', {
+    userName: authPersistence.getUserName(),
+    email: authPersistence.getEmail(),
+    provider: authPersistence.getProvider(),
+    fullUserName: authPersistence.getFullUserName(),
+    showroomId: authPersistence.getShowroomId(),
+    currency: authPersistence.getCurrency(),
+    ...storedLocation(),
+    ...more,
+  })
+}
+
+export const storedLocation = () => ({
+  locationName: userService.getLocationName(),
+  latitude: userService.getLatitude(),
+  longitude: userService.getLongitude(),
+  preferredStoreId: userService.getPreferredStoreId(),
+  country: userService.getCountry(),
+})
+
+function storeLocation({ locationName, latitude, longitude, preferredStoreId, country }: UserInfo) {
+  userService.setLocationName(locationName)
+  userService.setLatitude(latitude)
+  userService.setLongitude(longitude)
+  userService.setPreferredStoreId(preferredStoreId)
+  userService.setCountry(country)
+}
+
+/** What a user worked on last, and the pages that lists keep of a guest. How the screens look stays. */
+const trace = /^ls\.(\w+Last(Client|Project|ProductMapping)Id|CalcHistory|LocalCache--.+)$/
+
+function forgetTraces() {
+  for (const name of storedNames()) {
+    if (trace.test(name)) authPersistence.setValue(name.replace('ls.', ''), null)
+  }
+}
+
+function storedNames() {
+  try {
+    return Object.keys(localStorage)
+  } catch {
+    return [] // A browser that keeps nothing.
+  }
+}

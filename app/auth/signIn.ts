@@ -1,0 +1,52 @@
+import type { Component } from 'vue'
+import { analyticsService } from '../core/analytics'
+import { dialogStack, showDialog } from '../core/dialogs'
+import { broadcast } from '../core/events'
+import { nativeBridge } from '../core/nativeBridge'
+import type { AccountRequest, SignInRequest } from '../core/navigation'
+import { router } from '../core/router'
+import { res } from '../core/texts'
+import { autoLogIn } from './accountActions'
+import type { AccountModel } from './accountForm'
+import { suggestNativeApp } from './appSuggestion'
+import CreateAccountView from './CreateAccountView.vue'
+import SignInView from './SignInView.vue'
+
+/** Signs in: without a word when the request asks for that and it works, else by the dialog. */
+export async function showLogIn(request: SignInRequest = {}) {
+  if (request.auto) {
+    analyticsService.sendEvent('auto-sign-in')
+    if (await autoLogIn(request)) return
+  }
+  if (dialogStack.dialogs.some((dialog) => dialog.request.content === SignInView)) return
+  analyticsService.sendEvent('show-log-in')
+  broadcast('close-all')
+  broadcast('left-menu', false)
+  showAccountDialog(res('QV.SIGNIN'), SignInView, request)
+}
+
+/** Creates an account; whoever was invited and reads this on a phone hears of the app first. */
+export function showCreateAccount(request: AccountRequest = {}) {
+  const show = () => {
+    analyticsService.sendEvent('show-create-account')
+    showAccountDialog(res('LOGIN.CREATEANACCOUNT'), CreateAccountView, request)
+  }
+  const isPhoneBrowser = !nativeBridge.isApp() && /Android|iPhone|iPad|iPod/i.test(navigator.userAgent)
+  if (request.fromInvite && isPhoneBrowser) suggestNativeApp(show)
+  else show()
+}
+
+function showAccountDialog(title: string, content: Component, request: SignInRequest) {
+  const { email, password, returnUrl, refresh, error } = request
+  const { landing } = router.currentRoute.value.query
+  const model: AccountModel = {
+    email: email ?? '',
+    password: password ?? '',
+    confirmPassword: '',
+    landing: landing ? `landing=${landing}` : undefined,
+    returnUrl,
+    refresh,
+    error,
+  }
+  showDialog({ title, content, model })
+}

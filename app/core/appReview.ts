@@ -1,0 +1,24 @@
+import { analyticsService } from './analytics'
+import { authPersistence } from './authPersistence'
+import { nativeBridge } from './nativeBridge'
+
+const days = (count: number) => count * 86_400_000
+
+/** The store may ask for a review three days after the first start, then every thirty days until one was sent. */
+export function isRightMoment(now = new Date()) {
+  if (authPersistence.getRatingSent()) return false
+  const shown = authPersistence.getRatingShownDate()
+  const due = shown ? Number(shown) + days(30) : Number(authPersistence.getFirstStartDate()) + days(3)
+  return due <= Number(now)
+}
+
+/** Asks for a review of the phone app when the moment is right; a browser never asks. */
+export function triggerAppReview() {
+  if (!nativeBridge.isApp() || !isRightMoment()) return
+  authPersistence.setRatingShownDate()
+  analyticsService.sendEvent('app_review')
+  nativeBridge.reviewApp(() => {
+    authPersistence.setRatingSent(1)
+    analyticsService.sendEvent('app-review', 'sent')
+  })
+}
