@@ -1,0 +1,46 @@
+import { categoryOf, findUnit, parse, type FormulaUnit } from './formula'
+import { converterContains } from './units'
+
+/** Signs that phones, pasted texts and our own amounts write in another way. */
+const alike: Record<string, string> = { 'x': '*', '×': '*', '÷': '/', '−': '-', '’': "'", '′': "'", '”': '"', '″': '"' }
+
+/** Adds what is typed or pasted; signs that can't go on the formula fall away. */
+export function append(formula: string, typed: string, context: FormulaUnit) {
+  const category = categoryOf(context)
+  return [...typed.toLowerCase()].reduce((text, sign) => appendSign(text, alike[sign] ?? sign, category), formula)
+}
+
+function appendSign(formula: string, sign: string, category?: string) {
+  const isUnit = (word: string) => !!findUnit(word, category, converterContains)
+  const added = formula + sign
+
+  if (/\s/.test(sign)) return formula && `${formula.trimEnd()} `
+  if (/[-+*/]/.test(sign)) {
+    // A new operator replaces the one before.
+    const before = formula.replace(/[-+*/] *$/, '')
+    if (/(^|\D)\. *$/.test(before) || (!before.trim() && /[*/]/.test(sign))) return formula
+    return before + sign
+  }
+  if (/[\d.]/.test(sign)) {
+    const word = /[a-df-z'"]*$/.exec(formula)![0]
+    const goesOn = !word || /^(['"fhims]|ft|in)$/.test(word) || isUnit(word + sign)
+    return goesOn && !(sign === '.' && /\.\d*$/.test(formula)) ? added : formula
+  }
+  if (/[,e]/.test(sign)) return /\d$/.test(formula) ? added : formula
+  const word = /\d\.? *([^\d\s.,e+*/-]*)$/.exec(formula)?.[1]
+  return word !== undefined && isUnit(word + sign) ? added : formula
+}
+
+/** 1234.50 is 1,234.50, with the decimals that were typed. */
+export function formatNumberWithCommas(number: string) {
+  const [whole, decimals] = number.replaceAll(',', '').split('.')
+  const grouped = (whole.replace(/^0+(?=\d)/, '') || '0').replace(/\B(?=(\d{3})+$)/g, ',')
+  return decimals ? `${grouped}.${decimals}` : grouped
+}
+
+/** The formula as it is read: numbers grouped, and the inch marks that were left out. */
+export function display(formula: string, context: FormulaUnit) {
+  const marked = parse(formula, context).flat(2).filter((part) => part.isMarked)
+  const text = marked.reduceRight((text, { end }) => `${text.slice(0, end)}"${text.slice(end)}`, formula)
+  return text.replace(/[\d.,]+/g, formatNumberWithCommas).replace(' ', '\u00a0')
+}
