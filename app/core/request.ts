@@ -10,7 +10,6 @@ export interface Request {
   query?: object
   /** Sent as JSON; forms and files as they are. */
   body?: unknown
-  headers?: Record<string, string>
   /** Answer a file, as a Blob. */
   bytes?: boolean
   signal?: AbortSignal
@@ -34,27 +33,13 @@ const harmless = ['calc', 'focus', 'geolocation', 'landing', 'notificationtoken'
 
 /** Sends one request and takes its answer; `http` adds what a failure asks for. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
-  const { url, method = 'GET', query = {}, body, headers, bytes, signal } = request
+  const { url, method = 'GET', query = {}, bytes, signal } = request
   const config = { url, method, query }
-  const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
-  const token = authPersistence.getToken()
-  const guest = authPersistence.getGuestAuth()
-  if (!token && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)) authPersistence.setGuestModifiedData(1)
-
+  const message = { method, signal, ...contentOf(request) }
+  const address = addressOf(url, query)
   let answer: Answer
   try {
-    const response = await fetch(addressOf(url, query), {
-      method,
-      headers: {
-        ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},
-        ...language.value && { 'Accept-Language': language.value },
-        ...asIs || { 'Content-Type': 'application/json' },
-        'ClientAppVersion': version,
-        ...headers,
-      },
-      body: asIs ? body as BodyInit : JSON.stringify(body),
-      signal,
-    })
+    const response = await fetch(address, message)
     const { ok, status, statusText } = response
     const data = ok && bytes ? await response.blob() : parse(await response.text())
     answer = { status, statusText, data, header: (name) => response.headers.get(name), config }
@@ -63,6 +48,22 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
     answer = { status: -1, statusText: signal?.aborted ? 'abort' : '', data: undefined, header: () => null, config }
   }
   throw answer
+}
+
+function contentOf({ url, method = 'GET', body }: Request) {
+  const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
+  const token = authPersistence.getToken()
+  const guest = authPersistence.getGuestAuth()
+  if (!token && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)) authPersistence.setGuestModifiedData(1)
+  return {
+    headers: {
+      ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},
+      ...asIs ? {} : { 'Content-Type': 'application/json' },
+      ...language.value && { 'Accept-Language': language.value },
+      'ClientAppVersion': version,
+    },
+    body: asIs ? body as BodyInit : JSON.stringify(body),
+  }
 }
 
 function addressOf(url: string, query: object) {
