@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Sqlite from 'better-sqlite3'
 
-/** A query or a piece of one; only sql`` and column() make them. */
+/** A query or a piece of one; only sql`` and word() make them. */
 class Sql {
   constructor(readonly text: string, readonly values: unknown[]) {}
 }
@@ -31,10 +31,10 @@ function bound(value: unknown) {
   return typeof value === 'object' && value !== null ? JSON.stringify(value) : value
 }
 
-/** A table or column whose name a resource chose. */
-export function column(name: string) {
-  if (!/^\w+$/.test(name)) throw new Error(`No name for a column: ${name}`)
-  return new Sql(`"${name}"`, [])
+/** The name of a table or column inside a query. */
+export function word(name: string) {
+  if (!/^\w+$/.test(name)) throw new Error(`No name for a table or column: ${name}`)
+  return new Sql(name, [])
 }
 
 const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()

@@ -1,0 +1,128 @@
+import * as v from 'valibot'
+import { AccessRight, isEditable, isVisible } from '../model/accessRights'
+import { digits } from '../model/record'
+import type { House } from './createServer'
+import { sql, word, type Sql } from './database'
+import { check, forbidden, notFound, Refusal } from './refusal'
+import type { Ask, Section } from './route'
+import { newSecret } from './tokens'
+
+interface Kind<Fields extends v.ObjectEntries> {
+  record: v.ObjectSchema<Fields, undefined>
+  /** The section whose right members need; without one, all of a workspace see and change these records. */
+  right?: Section
+  /** The fields by which lists are searched and ordered: columns of the table. */
+  columns?: (keyof Fields & string)[]
+  /** What strangers get of a record; without it they get nothing. */
+  shared?: {
+    sees: (keyof Fields & string)[]
+    /** What the holder of its share link may change. */
+    changes?: (keyof Fields & string)[]
+    /** The records that need no link: sql`published` */
+    published?: Sql
+  }
+}
+
+interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
+
+/** The part of a list that a screen asks for. */
+export const page = v.object({ skip: v.optional(digits, 0), take: v.optional(digits, 25) })
+
+/** The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
+ *  published. Every call brings along who asks, so no route can forget to look.
+ *
+ *    const clients = resource(house, 'client', { record: clientRecord, right: 'clients', columns: ['name'] })
+ *    route('GET client/:id', 'anyone', (ask) => clients.read(ask, ask.params.id))
+ *    route('GET clients', 'clients', (ask) => ({ all: clients.list(ask, { order: sql`name`, ...check(page, ask.query) }) })) */
+export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, name: string, kind: Kind<Fields>) {
+  type Entry = v.InferOutput<typeof kind.record> & { id: number, userId: number, shareId?: string }
+  const { record, right, columns = [], shared } = kind
+  const table = sql`"${word(name)}"`
+  tables.push(table)
+  db.run(sql`create table if not exists ${table} (
+    id integer primary key autoincrement, workspace integer not null references workspace,
+    user integer not null references user, share text unique, data text not null)`)
+  const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
+  for (const field of columns.filter((field) => !present.includes(field)).map(word)) {
+    db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
+    db.run(sql`create index "${word(name)}_${field}" on ${table} (workspace, "${field}")`)
+  }
+
+  const rightOf = ({ caller }: Ask) => (right ? caller?.rights[right] : undefined)
+  const whole = ({ id, user, share, data }: Row): Entry => ({ ...JSON.parse(data), id, userId: user, shareId: share ?? undefined })
+
+  /** A record with the fields that this caller may see and change, all when there is no list of them. */
+  function open(ask: Ask, id: string | number): { row: Row, sees?: string[], changes?: string[] } {
+    const { caller } = ask
+    const row = db.get<Row & { published: number }>(sql`
+      select *, ${shared?.published ?? sql`0`} as published from ${table}
+      where id = ${/^\d+$/.test(String(id)) ? Number(id) : null} or share = ${id}`)
+    if (row && row.workspace === caller?.workspace) {
+      const mine = row.user === caller.user
+      if (!isVisible(rightOf(ask)) || (rightOf(ask) === AccessRight.UserOnly && !mine)) throw forbidden()
+      return { row, changes: isEditable(rightOf(ask), { userId: row.user }, caller.user) ? undefined : [] }
+    }
+    if (row && shared && row.share === id) return { row, sees: shared.sees, changes: shared.changes ?? [] }
+    if (row && shared && row.published) return { row, sees: shared.sees, changes: [] }
+    throw notFound()
+  }
+
+  /** The same for what only members do. */
+  function own(ask: Ask, id: string | number) {
+    const { row, changes } = open(ask, id)
+    if (changes) throw forbidden()
+    return row
+  }
+
+  const pick = (entry: object, fields: string[]) => Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field)))
+
+  function read(ask: Ask, id: string | number) {
+    const { row, sees } = open(ask, id)
+    return (sees ? pick(whole(row), ['id', 'shareId', ...sees]) : whole(row)) as Entry
+  }
+
+  return {
+    read,
+
+    /** What the caller may see of the own workspace; `where` and `order` name columns: { where: sql`status = ${status}` } */
+    list(ask: Ask, { where = sql`1`, order = sql`id desc`, skip = 0, take = -1 }: { where?: Sql, order?: Sql, skip?: number, take?: number } = {}) {
+      const { caller } = ask
+      const mine = rightOf(ask) === AccessRight.UserOnly ? sql`user = ${caller?.user}` : sql`${isVisible(rightOf(ask))}`
+      const found = sql`from ${table} where workspace = ${caller?.workspace} and ${mine} and (${where})`
+      return {
+        items: db.all<Row>(sql`select * ${found} order by ${order} limit ${take} offset ${skip}`).map(whole),
+        total: db.get<{ total: number }>(sql`select count(*) as total ${found}`)!.total,
+      }
+    },
+
+    create(ask: Ask, body: unknown) {
+      const { caller } = ask
+      if (!caller) throw new Refusal(401, 'signInAgain')
+      if (!isEditable(rightOf(ask))) throw forbidden()
+      const entry = check(record, body)
+      return whole(db.get<Row>(sql`
+        insert into ${table} (workspace, user, data) values (${caller.workspace}, ${caller.user}, ${entry}) returning *`)!)
+    },
+
+    /** Lays any part of a record over it; what the part does not name stays. */
+    change(ask: Ask, id: string | number, body: unknown) {
+      const { row, changes } = open(ask, id)
+      if (changes?.length === 0) throw forbidden()
+      const part = check(v.partial(record), body)
+      db.run(sql`update ${table} set data = ${{ ...JSON.parse(row.data), ...changes ? pick(part, changes) : part }} where id = ${row.id}`)
+      return read(ask, id)
+    },
+
+    remove(ask: Ask, id: string | number) {
+      db.run(sql`delete from ${table} where id = ${own(ask, id).id}`)
+    },
+
+    /** The id that opens this record to whoever has the link. */
+    share(ask: Ask, id: string | number) {
+      const { id: key, share } = own(ask, id)
+      const shareId = share ?? newSecret()
+      db.run(sql`update ${table} set share = ${shareId} where id = ${key}`)
+      return shareId
+    },
+  }
+}
