@@ -2,7 +2,7 @@ import { pageState } from './pageState'
 
 const state = pageState(() => ({ enabled: false, pauses: 0 }))
 
-/** Whether pulling a page down refreshes it. Each dialog, menu or editor pauses it while it is open. */
+/** Whether pulling a page down refreshes it: the sticky page head says so at the page's top. What covers the page pauses it. */
 export const pullDownRefresh = {
   setEnabled(enabled: boolean) {
     if (!state.pauses) state.enabled = enabled
