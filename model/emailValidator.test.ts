@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest'
+import { emailValidator } from './emailValidator'
+
+test.each([
+  [' Zoe.B+c@Mail-1.Example.COM ', true], ['"zoe b"@example.com', true], ['zoe@[127.0.0.1]', true], ['zoé@example.ca', true],
+  ['', false], [null, false], ['zoe@example', false], ['.zoe@example.com', false], ['zoe..b@example.com', false], ['zoe b@example.com', false],
+  ['zoe@example.c', false], ['a@b.ca, c@d.ca', false],
+])('%o is an address: %o', (text, valid) => expect(emailValidator.isValid(text)).toBe(valid))
+
+test.each([
+  ['a@b.ca; c@d.ca,e@f.ca', true], ['', true], ['a@b.ca;', false], ['a@b.ca; c', false],
+])('%o is a list of addresses: %o', (text, valid) => expect(emailValidator.isValidMultiple(text)).toBe(valid))
