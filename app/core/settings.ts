@@ -1,4 +1,3 @@
-const env = import.meta.env
 const here = globalThis.location?.origin
 
 /**
@@ -7,24 +6,23 @@ const here = globalThis.location?.origin
  */
 export const settings = {
   /** Servers as others reach them, without a slash at the end. */
-  server: env.VITE_SERVER || here,
-  testServer: env.VITE_TEST_SERVER || here,
-  developmentServer: env.VITE_DEVELOPMENT_SERVER || here,
+  server: import.meta.env.VITE_SERVER || here,
+  testServer: import.meta.env.VITE_TEST_SERVER || here,
+  developmentServer: import.meta.env.VITE_DEVELOPMENT_SERVER || here,
 
   /** The account of those who help: the server's own pages know it by a cookie. */
-  supportEmail: env.VITE_SUPPORT_EMAIL ?? '',
+  supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
   /** Measurement id of the web analytics account. */
-  analyticsId: env.VITE_ANALYTICS_ID ?? '',
-  captchaSiteKey: env.VITE_CAPTCHA_SITE_KEY ?? '',
+  analyticsId: import.meta.env.VITE_ANALYTICS_ID ?? '',
 
   /** Pages of the phone apps in their stores. */
-  androidStore: env.VITE_ANDROID_STORE ?? '',
-  iosStore: env.VITE_IOS_STORE ?? '',
+  androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
+  iosStore: import.meta.env.VITE_IOS_STORE ?? '',
 
-  shareFacebook: env.VITE_SHARE_FACEBOOK ?? 'https://www.facebook.com',
-  shareTwitter: env.VITE_SHARE_TWITTER ?? 'https://twitter.com',
-  shareLinkedIn: env.VITE_SHARE_LINKEDIN ?? 'https://www.linkedin.com',
-  sharePinterest: env.VITE_SHARE_PINTEREST ?? 'https://www.pinterest.com',
-  shareReddit: env.VITE_SHARE_REDDIT ?? 'https://www.reddit.com',
-  shareTumblr: env.VITE_SHARE_TUMBLR ?? 'https://www.tumblr.com',
+  shareFacebook: import.meta.env.VITE_SHARE_FACEBOOK ?? 'https://www.facebook.com',
+  shareTwitter: import.meta.env.VITE_SHARE_TWITTER ?? 'https://twitter.com',
+  shareLinkedIn: import.meta.env.VITE_SHARE_LINKEDIN ?? 'https://www.linkedin.com',
+  sharePinterest: import.meta.env.VITE_SHARE_PINTEREST ?? 'https://www.pinterest.com',
+  shareReddit: import.meta.env.VITE_SHARE_REDDIT ?? 'https://www.reddit.com',
+  shareTumblr: import.meta.env.VITE_SHARE_TUMBLR ?? 'https://www.tumblr.com',
 }
