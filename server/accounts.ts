@@ -1,10 +1,12 @@
+import type { IncomingHttpHeaders } from 'node:http'
 import * as v from 'valibot'
+import { emailValidator } from '../model/emailValidator'
 import { digits } from '../model/record'
 import { userSettings } from '../model/user'
 import { attempts } from './attempts'
 import { addUser, bearerOf, guestOf } from './callers'
 import type { House } from './createServer'
-import { sql } from './database'
+import { sql, type Database } from './database'
 import { hashPassword, isPassword } from './passwords'
 import { check, Refusal } from './refusal'
 import type { Ask } from './route'
@@ -41,7 +43,7 @@ export function accounts(house: House) {
     return { access_token: issueToken(db, user, 'access', settings.accessSeconds), refresh_token: token }
   }
 
-  async function signIn({ ip, headers }: Ask, name: string, password: string) {
+  async function signIn({ request: { ip, headers } }: Ask, name: string, password: string) {
     const here = `${ip} ${name.toLowerCase()}`
     tries.count(ip, 60)
     tries.count(here, 10)
@@ -58,7 +60,7 @@ export function accounts(house: House) {
     }
   }
 
-  route('POST Account/Register', 'public', async ({ body, headers, language }) => {
+  route('POST Account/Register', 'public', async ({ body, request, language }) => {
     const form = check(registration, body)
     const email = form.Email.trim()
     const faults: Record<string, TextKey | undefined> = {
@@ -69,12 +71,12 @@ export function accounts(house: House) {
     const found = Object.entries(faults).flatMap(([field, fault]) => (fault ? [[field, [say(language, fault)]]] : []))
     if (found.length) throw new Refusal(400, Object.values(faults).find(Boolean)!, undefined, { ModelState: Object.fromEntries(found) })
 
-    const password = await hashPassword(form.Password)
+    const password = await hashPassword(form.Password, settings.passwordCost)
     // Time has passed: somebody else may have been quicker.
     if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')
     return db.together(() => {
-      const user = guestOf(db, headers) ?? addUser(db)
-      const userName = freeName(email)
+      const user = guestOf(db, request.headers) ?? addUser(db)
+      const userName = freeName(db, email)
       const location = form.LocationName && {
         locationName: form.LocationName, latitude: form.Latitude, longitude: form.Longitude,
         preferredStoreId: form.PreferredStoreId, country: form.Country,
@@ -86,16 +88,7 @@ export function accounts(house: House) {
     })
   })
 
-  /** A name of the signs that users may choose too, made from the address. */
-  function freeName(email: string) {
-    const base = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user'
-    for (let number = 1; ; number++) {
-      const name = number === 1 ? base : `${base}${number}`
-      if (!db.get(sql`select id from user where name = ${name}`)) return name
-    }
-  }
-
-  route('GET Account/UserInfo', 'account', ({ caller, headers, query }) => {
+  route('GET Account/UserInfo', 'account', ({ caller, request: { headers }, query }) => {
     takeOver(house, headers, caller.user)
     if (query.timeZone) changeSettings(db, caller.user, { timeZone: query.timeZone })
     const isNew = settleEntry(db, bearerOf(headers)!)
@@ -107,6 +100,8 @@ export function accounts(house: House) {
     const fault = emailFault(house, email, caller.user)
     if (fault) throw new Refusal(400, fault)
     db.run(sql`update user set email = ${email} where id = ${caller.user}`)
+    // A link that went to the old address opens nothing any more.
+    db.run(sql`delete from token where user = ${caller.user} and purpose = 'password'`)
     return userInfo(db, caller.user)
   })
 
@@ -114,15 +109,24 @@ export function accounts(house: House) {
   route('POST Account/Logout', 'public', () => undefined)
 }
 
+/** A user name made from the address, of the signs that users may choose too. */
+export function freeName(db: Database, email: string) {
+  const base = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user'
+  for (let number = 1; ; number++) {
+    const name = number === 1 ? base : `${base}${number}`
+    if (!db.get(sql`select id from user where name = ${name}`)) return name
+  }
+}
+
 function emailFault({ db }: House, email: string, user = 0): TextKey | undefined {
-  if (!/^[^\s@<>]+@[^\s@<>]+\.[^\s@<>]+$/.test(email) || email.length > 255) return 'badEmail'
+  if (!emailValidator.isValid(email) || email.length > 255) return 'badEmail'
   return db.get(sql`select id from user where email = ${email} and id <> ${user}`) ? 'emailTaken' : undefined
 }
 
 export const passwordFault = (password: string): TextKey | undefined => (password.length < 8 ? 'shortPassword' : undefined)
 
 /** What somebody did as a guest belongs to the account to which they sign in. */
-function takeOver({ db, tables }: House, headers: Ask['headers'], user: number) {
+function takeOver({ db, tables }: House, headers: IncomingHttpHeaders, user: number) {
   const guest = guestOf(db, headers)
   if (!guest) return
   db.together(() => {

@@ -2,7 +2,9 @@ import fastify, { type FastifyError, type FastifyReply, type FastifyRequest } fr
 import { accounts } from './accounts'
 import { callerTables } from './callers'
 import { openDatabase, type Database, type Sql } from './database'
+import { lostPassword } from './lostPassword'
 import { pages } from './pages'
+import { providers } from './providers'
 import { routes, type Route } from './route'
 import { preferred, say, type TextKey } from './texts'
 import { tokenTable } from './tokens'
@@ -22,6 +24,8 @@ export interface Options {
   /** How long an access token lives, and a refresh token after its last use. */
   accessSeconds?: number
   refreshSeconds?: number
+  /** What it costs to try a password. */
+  passwordCost?: number
   /** More rooms than the server's own. */
   rooms?: Room[]
 }
@@ -32,13 +36,15 @@ export interface House {
   db: Database
   /** Tables whose rows belong to a workspace and to a user. */
   tables: Sql[]
-  settings: Options & { accessSeconds: number, refreshSeconds: number }
+  settings: Options & typeof defaults
 }
 
 /** A feature of the server: its records and its routes. */
 export type Room = (house: House) => void
 
-const ownRooms: Room[] = [accounts, user]
+const defaults = { accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15 }
+
+const ownRooms: Room[] = [accounts, lostPassword, providers, user]
 
 export async function createServer(options: Options) {
   const app = fastify({
@@ -54,8 +60,7 @@ export async function createServer(options: Options) {
   const db = openDatabase(options.data)
   callerTables(db)
   tokenTable(db)
-  const settings = { accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, ...options }
-  const house: House = { route: routes(app, db), db, tables: [], settings }
+  const house: House = { route: routes(app, db), db, tables: [], settings: { ...defaults, ...options } }
   for (const room of [...ownRooms, ...options.rooms ?? []]) room(house)
   if (options.pages) pages(app, options.pages)
 

@@ -1,14 +1,13 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 
-const cost = 2 ** 15
-
 function derive(password: string, salt: Buffer, cost: number) {
   return new Promise<Buffer>((resolve, reject) => {
     scrypt(password, salt, 32, { N: cost, r: 8, p: 3, maxmem: cost * 2048 }, (failure, key) => (failure ? reject(failure) : resolve(key)))
   })
 }
 
-export async function hashPassword(password: string) {
+/** `cost` is scrypt's N: what one guess takes in time and memory. */
+export async function hashPassword(password: string, cost: number) {
   const salt = randomBytes(16)
   return `${cost}:${salt.toString('base64')}:${(await derive(password, salt, cost)).toString('base64')}`
 }
@@ -19,4 +18,4 @@ export async function isPassword(password: string, stored: string | null | undef
   const found = await derive(password, Buffer.from(salt, 'base64'), Number(cost))
   return timingSafeEqual(found, Buffer.from(key, 'base64')) && !!stored
 }
-const nobody = `${cost}:${'A'.repeat(22)}==:${'A'.repeat(43)}=`
+const nobody = `${2 ** 15}:${'A'.repeat(22)}==:${'A'.repeat(43)}=`

@@ -1,5 +1,4 @@
-import type { IncomingHttpHeaders } from 'node:http'
-import type { FastifyInstance, FastifyReply, HTTPMethods } from 'fastify'
+import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
 import { isEditable, isVisible } from '../model/accessRights'
 import type { UserProfile } from '../model/user'
 import { callerOf, type Caller } from './callers'
@@ -27,10 +26,8 @@ export interface Ask {
   params: Record<string, string>
   query: Record<string, string | undefined>
   body: unknown
-  headers: IncomingHttpHeaders
-  /** The network address of the caller, and the host by which they reached this server. */
-  ip: string
-  host: string
+  /** For what is not in the fields above: headers, network address. */
+  request: FastifyRequest
 }
 export type MemberAsk = Ask & { caller: Caller }
 
@@ -47,14 +44,14 @@ export function routes(app: FastifyInstance, db: Database): Route {
       method: method as HTTPMethods,
       url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
       async handler(request, reply) {
-        const { params, query, body, headers, ip, host } = request
+        const { params, query, body, headers } = request
         let language = preferred(headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
           language = caller?.language ?? language
           if (!admits(door, method, caller)) return reply.send()
-          const answer = await handler({ caller, language, params, query, body, headers, ip, host } as MemberAsk, reply)
+          const answer = await handler({ caller, language, params, query, body, request } as MemberAsk, reply)
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {

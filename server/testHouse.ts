@@ -7,7 +7,7 @@ import { createServer, type Options } from './createServer'
 /** A server of its own with an empty folder, for one test. `ask` answers status and data, as the application would read them. */
 export async function testHouse(options: Partial<Options> = {}) {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
-  const server = await createServer({ data, ...options })
+  const server = await createServer({ data, passwordCost: 2 ** 10, ...options })
   onTestFinished(async () => {
     await server.close()
     rmSync(data, { recursive: true })

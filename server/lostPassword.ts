@@ -1,0 +1,78 @@
+import type { FastifyRequest } from 'fastify'
+import * as v from 'valibot'
+import { passwordFault } from './accounts'
+import { attempts } from './attempts'
+import type { House } from './createServer'
+import { sql } from './database'
+import { sendMail } from './outbox'
+import { hashPassword } from './passwords'
+import { check } from './refusal'
+import { html, showPage } from './smallPage'
+import { say, type Language, type TextKey } from './texts'
+import { issueToken, readToken, spendToken } from './tokens'
+
+const text = v.nullish(v.string(), '')
+
+/** From a lost password to a new one: a mail, and the small page behind its link. */
+export function lostPassword({ route, db, settings }: House) {
+  const requests = attempts()
+
+  /** Answers the same for an address without an account, so that nobody learns who has one. */
+  route('POST Account/ForgotPassword', 'public', ({ body, language, request }) => {
+    const to = check(v.object({ Email: text }), body).Email.trim()
+    requests.count(to.toLowerCase(), 5)
+    const user = db.get<{ id: number, name: string, email: string, lang: Language | null }>(
+      sql`select id, name, email, settings ->> 'lang' as lang from user where email = ${to}`)
+    if (!user) return
+    const read = user.lang ?? language
+    const link = `${siteOf(request, settings.address)}/vostrand/api/Account/NewPassword?key=${issueToken(db, user.id, 'password', 3600)}`
+    sendMail(settings.data, {
+      to: user.email,
+      subject: say(read, 'passwordMailTitle'),
+      text: `${say(read, 'passwordMail', user.name)}\n\n${link}\n\n${say(read, 'passwordMailEnd')}`,
+    })
+  })
+
+  route('GET Account/NewPassword', 'public', ({ query, language }, reply) => {
+    const key = query.key ?? ''
+    return readToken(db, key, 'password') ? form(reply, language, key) : tell(reply.code(410), language, 'linkExpired')
+  })
+
+  route('POST Account/NewPassword', 'public', async ({ body, language }, reply) => {
+    const { key, password, again } = check(v.object({ key: text, password: text, again: text }), body)
+    const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
+    if (fault) return form(reply.code(400), language, key, fault)
+    const hash = await hashPassword(password, settings.passwordCost)
+    const user = spendToken(db, key, 'password')
+    if (!user) return tell(reply.code(410), language, 'linkExpired')
+    db.together(() => {
+      db.run(sql`update user set password = ${hash} where id = ${user}`)
+      // Whoever was signed in with the old password is not any more.
+      db.run(sql`delete from token where user = ${user}`)
+    })
+    return tell(reply, language, 'passwordChanged')
+  })
+}
+
+type Reply = Parameters<typeof showPage>[0]
+
+const form = (reply: Reply, language: Language, key: string, fault?: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
+<form method="post" action="NewPassword">
+  <input type="hidden" name="key" value="${key}">
+  ${fault && html`<p role="alert">${say(language, fault)}</p>`}
+  <label>${say(language, 'password')}<input type="password" name="password" autocomplete="new-password" required minlength="8" autofocus></label>
+  <label>${say(language, 'passwordAgain')}<input type="password" name="again" autocomplete="new-password" required></label>
+  <button>${say(language, 'save')}</button>
+</form>`)
+
+const tell = (reply: Reply, language: Language, key: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
+<p>${say(language, key)}</p>
+<p><a href="/">${say(language, 'openBildora')}</a></p>`)
+
+/** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
+function siteOf({ host, socket }: FastifyRequest, address?: string) {
+  if (address) return address.replace(/\/$/, '')
+  if (/^localhost(:\d+)?$/.test(host)) return `http://${host}`
+  const local = socket.localAddress!.replace(/^::ffff:/, '')
+  return `http://${local.includes(':') ? `[${local}]` : local}:${socket.localPort}`
+}

@@ -1,0 +1,52 @@
+import * as v from 'valibot'
+import { emailValidator } from '../model/emailValidator'
+import { freeName } from './accounts'
+import { addUser } from './callers'
+import type { House } from './createServer'
+import { sql } from './database'
+import { check, Refusal } from './refusal'
+import { html, showPage } from './smallPage'
+import { say } from './texts'
+import { issueToken } from './tokens'
+
+const Name = 'Demo'
+
+/** Sign-in with the account of somebody else. Real providers need a contract, so a demo stands in for them where a setting asks for it:
+ *  it believes whatever address is typed. */
+export function providers({ route, db, settings }: House) {
+  route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name }] : []))
+  if (!settings.demoProvider) return
+
+  const request = v.object({ provider: v.literal(Name), response_type: v.literal('token'), redirect_uri: v.string() })
+
+  route('GET Account/ExternalLogin', 'public', ({ query, language, request: { host } }, reply) => {
+    const { redirect_uri } = check(request, query)
+    ownAddress(redirect_uri, host)
+    return showPage(reply, language, Name, html`
+<form method="post" action="ExternalLogin">
+  <input type="hidden" name="redirect_uri" value="${redirect_uri}">
+  <label>${say(language, 'email')}<input type="email" name="email" required autofocus></label>
+  <button>${say(language, 'signIn')}</button>
+</form>`)
+  })
+
+  route('POST Account/ExternalLogin', 'public', ({ body, language, request: { host } }, reply) => {
+    const { email, redirect_uri } = check(v.object({ email: v.string(), redirect_uri: v.string() }), body)
+    const back = ownAddress(redirect_uri, host)
+    const known = db.get<{ id: number, provider: string | null }>(sql`select id, provider from user where email = ${email}`)
+    // The address proves nothing about an account with a password.
+    const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== Name ? 'emailTaken' : undefined
+    if (fault) return reply.redirect(`/login-error?error=${encodeURIComponent(say(language, fault))}`, 303)
+    const user = known?.id ?? addUser(db)
+    if (!known) db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${Name} where id = ${user}`)
+    back.hash = `access_token=${issueToken(db, user, 'entry', settings.accessSeconds)}&token_type=bearer&expires_in=${settings.accessSeconds}`
+    return reply.redirect(back.href, 303)
+  })
+}
+
+/** An address of this site: a token must not leave for another. */
+function ownAddress(address: string, host: string) {
+  const url = URL.canParse(address) && new URL(address)
+  if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new Refusal(400, 'invalid', 'redirect_uri')
+  return url
+}
