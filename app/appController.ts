@@ -1,17 +1,48 @@
+import { watch, watchEffect } from 'vue'
+import type { RouteLocationNormalized } from 'vue-router'
+import { answerEvents, loadUserProfile } from './appEvents'
+import { unregisterActiveControl } from './core/activeControl'
+import { analyticsService } from './core/analytics'
+import { getAppId } from './core/appId'
 import { authPersistence } from './core/authPersistence'
-import { backHome } from './core/navigation'
-import { broadcast, on } from './core/events'
-import { head, updateTitle, writeHead } from './core/head'
+import { broadcast } from './core/events'
+import { head, writeHead } from './core/head'
+import { nativeBridge } from './core/nativeBridge'
 import { pullDownRefresh } from './core/pullDownRefresh'
-import { urlSimplified } from './core/navigation'
-import { router, screenShown } from './core/router'
-import { enterScreen } from './core/screen'
+import { keepsScreen, router, screen, screenShown } from './core/router'
+import { serverUrls } from './core/serverUrls'
 import { shell } from './core/shell'
-import { findText, useLanguage, type Language } from './core/texts'
+import { findText, language, useLanguage, type Language } from './core/texts'
+import { armGuestReminder } from './guestReminder'
+import { sendLanding } from './landing'
+import { pageName, setPageKind } from './pageKind'
 
-/** The first texts; nothing of the page shows before them, so it tries until they are here. */
+/** Starts the application: who is here, in which language, and what happens at every change of screen. */
+export function startApp() {
+  analyticsService.init()
+  authPersistence.incStartCounter()
+  rememberLanguage()
+  Object.assign(shell, {
+    userName: authPersistence.getUserName(),
+    email: authPersistence.getEmail(),
+    provider: authPersistence.getProvider(),
+    fullUserName: authPersistence.getFullUserName(),
+  })
+  answerEvents()
+  if (shell.userName) {
+    loadUserProfile()
+    if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
+  }
+  router.beforeEach((to, from) => keepsScreen(to, from) || startScreen(to))
+  writeHead()
+  watchEffect(titlePage)
+  watch(language, (shown) => { document.documentElement.lang = shown! })
+  watchWindow()
+}
+
+/** The first texts. Nothing of the page shows before them, so it asks until they are here. */
 export async function firstTexts() {
-  const wanted = (authPersistence.getLangNoDefault() ?? authPersistence.getLangParam() ?? 'en') as Language
+  const wanted = (authPersistence.getLangNoDefault() || authPersistence.getLangParam() || 'en') as Language
   for (;;) {
     try {
       return await useLanguage(wanted)
@@ -21,24 +52,68 @@ export async function firstTexts() {
   }
 }
 
-/** Starts the application and answers what belongs to no room. */
-export function startApp() {
-  authPersistence.incStartCounter()
-  writeHead()
-  router.beforeEach((to) => {
-    broadcast('url/changed')
-    pullDownRefresh.setEnabled(false)
-    setPageKind(to.path, to.query.silent)
-  })
+/** What may wait until the first screen stands. */
+export async function afterStart() {
+  getAppId()
+  armGuestReminder()
+  const { followOtherTabs } = await import('./auth/session')
+  followOtherTabs()
 }
 
-function setPageKind(_path: string, _silent: unknown) {
-  shell.isLeftMenuOpen = false
+/** An address may choose the language of somebody who never chose one. */
+function rememberLanguage() {
+  const asked = authPersistence.getLangParam() as 'en' | 'fr' | null
+  if (!asked || authPersistence.getLangNoDefault()) return
+  authPersistence.setLang(asked)
+  // The account learns it too; nobody waits for that.
+  if (authPersistence.getUserName()) import('./core/userService').then(({ userService }) => userService.sendNewLanguage(asked)).catch(() => {})
 }
 
+function startScreen(to: RouteLocationNormalized) {
+  const address = to.fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '') || '/'
+  // A page that stands inside somebody's site shows forms and nothing else.
+  if (shell.iframe && address !== '/' && !address.startsWith('/form-emb')) return false
+  broadcast('url/changed')
+  pullDownRefresh.setEnabled(false)
+  setPageKind(address)
+  unregisterActiveControl()
+  const wanted = authPersistence.getLangNoDefault() || to.params.lang
+  if (wanted) {
+    authPersistence.setLang(String(wanted))
+    if (wanted !== language.value && language.value) useLanguage(wanted as Language).catch(() => {})
+  }
+  head.canonicalUrl = serverUrls.domainName() + address
+  broadcast('left-menu', false)
+  if (nativeBridge.isApp()) setTimeout(() => nativeBridge.onPageFinished(), 2000)
+  return true
+}
+
+/** Title and description of the address, until the screen names its record. */
+function titlePage() {
+  const { title = 'QV.TITLE', description = 'QV.DESCRIPTION', mainImageUrl } = screen.route.meta
+  head.title = findText(title) || head.title
+  head.description = findText(description) || head.description
+  if (mainImageUrl) head.mainImageUrl = mainImageUrl
+}
+
+/** The new screen stands in the page. */
 export function viewLoaded() {
   broadcast('close-all')
-  enterScreen()
+  sendLanding(screen.route.query)
+  analyticsService.sendPageView(pageName(screen.route.fullPath))
   screenShown()
 }
-void [backHome, on, head, updateTitle, urlSimplified, findText, useLanguage, null as unknown as Language]
+
+function watchWindow() {
+  const measure = () => {
+    const tiny = window.innerHeight < 320
+    if (tiny && !shell.isTinyScreen) analyticsService.sendFirstEvent('fullpage-mode-on')
+    shell.isTinyScreen = tiny
+  }
+  measure()
+  window.addEventListener('resize', () => {
+    broadcast('left-menu', false)
+    measure()
+  })
+  window.addEventListener('online', () => broadcast('back-online'))
+}

@@ -2,13 +2,14 @@ import { createApp } from 'vue'
 import './styles/tokens.css'
 import './styles/base.css'
 import App from './App.vue'
-import { firstTexts, startApp } from './appController'
-import { reportException } from './core/errorReporter'
+import { afterStart, firstTexts, startApp } from './appController'
+import { watchErrors } from './core/errorReporter'
 import { router } from './core/router'
 
 const app = createApp(App)
-app.config.errorHandler = reportException
+watchErrors(app)
 startApp()
 app.use(router)
 await firstTexts()
 app.mount('#app')
+afterStart()

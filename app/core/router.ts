@@ -58,7 +58,8 @@ export function beforeLeave(guard: LeaveGuard) {
   onScopeDispose(() => leaveGuards.delete(guard))
 }
 
-const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
+/** Whether a change of address leaves the running screen alone. */
+export const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
   held.has(to.fullPath) || (!!to.meta.keepsQuery && to.path === from.path && from.matched.length > 0)
 
 router.beforeEach(async (to, from) => {

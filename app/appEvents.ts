@@ -1,0 +1,134 @@
+import { getActiveControl } from './core/activeControl'
+import { analyticsService } from './core/analytics'
+import { authPersistence } from './core/authPersistence'
+import { cookieWriter } from './core/cookieWriter'
+import { broadcast, on, type LoginChange } from './core/events'
+import { showError } from './core/errors'
+import { nativeBridge } from './core/nativeBridge'
+import { navigateTo } from './core/navigation'
+import { freshUser } from './core/pageState'
+import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from './core/profile'
+import { hasScreen, router } from './core/router'
+import { settings } from './core/settings'
+import { shell } from './core/shell'
+import { underWait, waitStart, waitStop } from './core/waits'
+import { armGuestReminder } from './guestReminder'
+import { jumpShowroom } from './menu/openEntry'
+
+declare module './core/events' {
+  interface Events {
+    'business-changed': void
+    'find-near-you': { industryIds?: string } & Record<string, string> | undefined
+    'left-menu': boolean
+    'new-schedule': void
+    'new-timesheet': void
+    'open-showroom': void
+    'refresh-focused': void
+    'reload-profile': void
+    'return-url': { projectId?: number | string, fallbackUrl?: string } | undefined
+    'scroll-disabled': boolean
+    'share-url': { permalink?: string }
+    'toast': { msg: string }
+    'toggle-calc': void
+    'trigger-app-review': void
+  }
+}
+
+/** The answers to what any screen, tile or message may ask of the whole application. */
+export function answerEvents() {
+  on('login-changed', changeUser)
+  on('log-out', () => {
+    if (isSupport(shell.email)) cookieWriter.set('Authorization', '')
+    Object.assign(shell, nobody)
+    setUserProfile(null)
+  })
+  on('business-changed', loadUserProfile)
+  on('reload-profile', loadUserProfile)
+  on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
+  on('return-url', returnToCaller)
+  on('toast', ({ msg }) => {
+    waitStart({ message: msg })
+    setTimeout(waitStop, 2000)
+  })
+  on('scroll-disabled', (disabled) => { shell.scrollDisabled = disabled })
+
+  answerWithScreens()
+
+  on('trigger-app-review', late(() => import('./core/appReview'), (review) => review.triggerAppReview()))
+  const signIn = () => import('./auth/signIn')
+  on('show-log-in', late(signIn, (room, request) => room.showLogIn(request)))
+  on('show-create-account', late(signIn, (room, request) => room.showCreateAccount(request)))
+  on('share-url', late(() => import('./core/shareUrl'), (room, request) => room.shareUrl(request)))
+}
+
+/** What opens a screen is answered only where that screen exists: buttons and tiles without an answer are not drawn. */
+function answerWithScreens() {
+  for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
+    if (!hasScreen(url)) continue
+    // The next turn: whoever asked finishes first.
+    on(event, () => setTimeout(() => {
+      shell.newEntry = true
+      navigateTo(url)
+    }))
+  }
+  if (hasScreen('/showroom')) {
+    on('open-showroom', () => {
+      analyticsService.sendEvent('open-showroom')
+      jumpShowroom()
+    })
+  }
+  if (hasScreen('/find/near-me')) {
+    on('find-near-you', (query = {}) => {
+      analyticsService.sendEvent('find-near-me', query.industryIds)
+      navigateTo('/find/near-me', query)
+    })
+  }
+}
+
+/** Answers an event with something that loads on first use; a lost connection offers to try again. */
+function late<Room, Payload>(load: () => Promise<Room>, act: (room: Room, payload: Payload) => void) {
+  const answer = async (payload: Payload) => {
+    try {
+      act(await underWait(load), payload)
+    } catch (failure) {
+      showError(failure, { retry: () => answer(payload) })
+    }
+  }
+  return answer
+}
+
+/** The server's own pages know those who help by a cookie. */
+const isSupport = (email?: string | null) => !!email && email === settings.supportEmail
+
+const nobody = { userName: null, email: null, provider: null, fullUserName: null }
+let lastUserId = authPersistence.getUserId()
+
+function changeUser(change: LoginChange) {
+  const { userName = null, email = null, provider = null, fullUserName = null } = change
+  Object.assign(shell, { userName, email, provider, fullUserName })
+  if (lastUserId !== authPersistence.getUserId()) {
+    lastUserId = authPersistence.getUserId()
+    freshUser()
+  }
+  loadUserProfile()
+  if (userName) {
+    authPersistence.setGuestModifiedData(null)
+    if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
+  } else {
+    setUserProfile(null)
+    armGuestReminder()
+  }
+  if (isSupport(email)) cookieWriter.set('Authorization', `Bearer ${authPersistence.getToken()}`)
+}
+
+export async function loadUserProfile() {
+  if (authPersistence.getUserName()) await refreshUserProfile()
+  setupProfile(getUserProfile())
+}
+
+function returnToCaller({ projectId, fallbackUrl }: { projectId?: number | string, fallbackUrl?: string } = {}) {
+  broadcast('left-menu', false)
+  const { returnUrl } = router.currentRoute.value.query
+  if (returnUrl) navigateTo(String(returnUrl), {})
+  else navigateTo(projectId ? `/estimate/${projectId}` : fallbackUrl || '/home')
+}
