@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { h, render } from 'vue'
+import MarkdownText from './markdownText'
+
+test.each([
+  ['one\ntwo', '<p>one<br>\ntwo</p>'],
+  ['one\r\n\r\n\r\ntwo', '<p>one</p>\n<p>&nbsp;</p>\n<p>two</p>'],
+  ['a "new" roof', '<p>a “new” roof</p>'],
+  ['<img src=x onerror=alert(1)>', '<p>&lt;img src=x onerror=alert(1)&gt;</p>'],
+  ['see www.example.com', '<p>see <a href="http://www.example.com" target="_blank" rel="noopener">www.example.com</a></p>'],
+  ['[price](javascript:alert(1))', '<p>[price](javascript:alert(1))</p>'],
+])('%o', (text, markup) => {
+  const page = document.createElement('div')
+  render(h(MarkdownText, { text }), page)
+  expect(page.innerHTML.trim()).toBe(markup)
+})
