@@ -38,9 +38,9 @@ export function formatNumberWithCommas(number: string) {
   return decimals ? `${grouped}.${decimals}` : grouped
 }
 
-/** The formula as it is read: numbers grouped, and the inch marks that were left out. */
+/** The formula as it is read: numbers grouped, the inch marks that were left out, true signs. */
 export function display(formula: string, context: FormulaUnit) {
   const marked = parse(formula, context).flat(2).filter((part) => part.isMarked)
   const text = marked.reduceRight((text, { end }) => `${text.slice(0, end)}"${text.slice(end)}`, formula)
-  return text.replace(/[\d.,]+/g, formatNumberWithCommas).replace(' ', '\u00a0')
+  return text.replace(/[\d.,]+/g, formatNumberWithCommas).replaceAll('*', '×').replaceAll('-', '−').replace(' ', '\u00a0')
 }

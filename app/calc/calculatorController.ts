@@ -1,0 +1,131 @@
+import { computed, reactive, ref } from 'vue'
+import { calcHistory } from '../../model/calcHistory'
+import { conversions, resultText } from '../../model/calcResult'
+import { appendFraction, appendUnit, getValueSplit } from '../../model/footInch'
+import { evaluate } from '../../model/formula'
+import { append, display } from '../../model/formulaText'
+import { converter, convertFromTo } from '../../model/units'
+import type { ActiveControl } from '../core/activeControl'
+import { analyticsService } from '../core/analytics'
+import { authPersistence } from '../core/authPersistence'
+
+/** The tabs and the units that each offers, with the keys of their texts. */
+export const calcTabs = {
+  numeric: 'CALC.CALC', length: 'CALC.LENGTH', area: 'CALC.AREA', volume: 'CALC.VOLUME', weight: 'CALC.WEIGHT',
+} as const
+export type CalcTab = keyof typeof calcTabs
+
+export const unitBars = {
+  numeric: {},
+  length: { km: 'CALC.KMETERS', m: 'CALC.METERS', cm: 'CALC.CM', mm: 'CALC.MM', mi: 'CALC.MILES', ft: 'CALC.FEET', in: 'CALC.INCHES' },
+  area: { m2: 'CALC.SQUAREMETERS', ft2: 'CALC.SQUAREFEET', ac: 'CALC.ACRES', y2: 'CALC.SQUAREYARDS' },
+  volume: {
+    m3: 'CALC.CUBICMETERS', ft3: 'CALC.CUBICFEET', y3: 'CALC.CUBICYARDS', l: 'CALC.LITERS', ga: 'CALC.GALLONS', oz: 'CALC.OUNCES',
+  },
+  weight: { kg: 'CALC.KG', lb: 'CALC.POUNDS', t: 'CALC.TONS' },
+} as const
+const firstUnits = { numeric: null, length: 'ft', area: 'ft2', volume: 'l', weight: 'lb' }
+
+/** The code under which a tab offers a unit: ' is ft. */
+function toBarUnit(unit: string, tab: CalcTab) {
+  const { to } = converter(unit, tab) ?? {}
+  return Object.keys(unitBars[tab]).find((offered) => converter(offered, tab)!.to === to) ?? unit
+}
+
+/** One opening of the calculator, for the field that had the focus if there was one. */
+export function calculatorController(active: ActiveControl | undefined, close: () => void) {
+  const field = active?.getUnitCategory?.()
+  const tab = ref<CalcTab>('numeric')
+  const unit = ref<string | null>(null)
+  const formula = ref('')
+  const history = ref(calcHistory.deserialize(authPersistence.getCalcHistory()))
+  /** After "=" a digit begins anew, while an operator goes on from the result. */
+  let showsResult = false
+
+  const context = computed(() => ({ unit: unit.value, category: tab.value === 'numeric' ? null : tab.value }))
+  const value = computed(() => evaluate(formula.value, context.value))
+  const text = computed(() => display(formula.value, context.value))
+  const result = computed(() => resultText(formula.value, context.value))
+  const resultDisplay = computed(() => display(result.value, context.value))
+
+  function setActiveSubTab(wanted?: string | null, startUnit?: string | null) {
+    const name = wanted || authPersistence.getValue('CalcActiveSubTab') || 'length'
+    tab.value = name in calcTabs ? name : 'numeric'
+    authPersistence.setValue('CalcActiveSubTab', tab.value)
+    const isField = startUnit && tab.value === wanted
+    unit.value = isField ? toBarUnit(startUnit, tab.value) : authPersistence.getCalcUnitSelector(tab.value) || firstUnits[tab.value]
+  }
+
+  function onUnitSelector(chosen: string) {
+    unit.value = chosen
+    authPersistence.setCalcUnitSelector(tab.value, chosen)
+  }
+
+  function commit() {
+    const entry = `${text.value} = ${resultDisplay.value}`
+    history.value = calcHistory.push(history.value, entry)
+    authPersistence.setCalcHistory(calcHistory.serialize(history.value))
+    analyticsService.sendEvent('calc', tab.value, `(${entry})`)
+  }
+
+  const canApply = !!active?.change
+
+  /** Hands the result to the field, in the unit that it keeps. */
+  function apply() {
+    if (!Number.isFinite(value.value)) return
+    close()
+    const target = field?.unitToReturn ?? field?.unit
+    const converts = target && unit.value && field?.category === tab.value
+    active?.change?.(converts ? convertFromTo(value.value, unit.value, target, tab.value) : value.value)
+  }
+
+  /** The first time it shows the result in place of the formula, the second time it hands it over. */
+  function equals() {
+    if (!formula.value || !result.value) return
+    if (text.value !== resultDisplay.value) commit()
+    if (formula.value === result.value) return apply()
+    formula.value = result.value
+    showsResult = true
+  }
+
+  function edit(key: string) {
+    const [before, last] = getValueSplit(formula.value)
+    switch (key) {
+      case 'clear': return ''
+      case 'back': return formula.value.slice(0, -1)
+      case 'feet': return before + appendUnit(last, "'")
+      case 'inches': return before + appendUnit(last, '"')
+      case 'fraction': return before + appendFraction(last)
+      default: return append(formula.value, key, context.value)
+    }
+  }
+
+  /** A key of the pad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any sign that was typed. */
+  function press(key: string) {
+    if (key === '=') return equals()
+    if (showsResult && /^(back|[\d.])$/.test(key)) formula.value = ''
+    showsResult = false
+    formula.value = edit(key)
+  }
+
+  function paste(pasted: string) {
+    formula.value = append('', pasted, context.value)
+  }
+
+  analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
+  setActiveSubTab(field?.category, field?.unit)
+  const start = active?.init?.() ?? ''
+  if (field?.unit && field.unitToReturn && start !== '') {
+    const shown = convertFromTo(Number(start), field.unitToReturn, unit.value, field.category)
+    formula.value = String(evaluate(String(shown), context.value))
+  } else {
+    paste(String(start))
+  }
+
+  return reactive({
+    tab, unit, formula, value, text, result, resultDisplay, history, canApply,
+    panel: computed(() => conversions(value.value, context.value)),
+    setActiveSubTab, onUnitSelector, press, paste, apply,
+  })
+}
+export type Calculator = ReturnType<typeof calculatorController>

@@ -1,0 +1,8 @@
+import type { ActiveControl } from '../core/activeControl'
+
+declare module '../core/events' {
+  interface Events {
+    /** Opens the calculator for the field that has the focus, if there is one. */
+    'show-calculator': { active?: ActiveControl } | undefined
+  }
+}
