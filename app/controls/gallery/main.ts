@@ -16,4 +16,6 @@ const examples = await Promise.all(Object.entries(files)
   .map(async ({ name, load }) => ({ name, view: await load().catch(reportException) })))
 
 await useLanguage((query.get('lang') ?? 'en') as Language)
-createApp(GalleryPage, { examples: examples.sort((a, b) => a.name.localeCompare(b.name)) }).mount('#app')
+const app = createApp(GalleryPage, { examples: examples.sort((a, b) => a.name.localeCompare(b.name)) })
+app.config.errorHandler = reportException
+app.mount('#app')

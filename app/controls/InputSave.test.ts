@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { createApp, h, ref } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import InputSave from './InputSave.vue'
+
+vi.useFakeTimers()
+let field: HTMLInputElement
+const save = vi.fn()
+
+beforeEach(() => {
+  save.mockReset()
+  const value = ref('a')
+  const place = document.createElement('div')
+  createApp(() => h(InputSave, {
+    'modelValue': value.value,
+    'onUpdate:modelValue': (typed) => { value.value = typed as string },
+    'onSave': () => save(value.value),
+  })).mount(place)
+  field = place.querySelector('input')!
+})
+
+async function type(text: string) {
+  field.value = text
+  field.dispatchEvent(new Event('input'))
+  await vi.advanceTimersByTimeAsync(100)
+}
+
+async function leave() {
+  field.dispatchEvent(new Event('blur'))
+  await vi.advanceTimersByTimeAsync(1000)
+}
+
+test('saves half a second after the last key, or when it is left, and each value once', async () => {
+  await leave()
+  await type('ab')
+  await type('abc')
+  await vi.advanceTimersByTimeAsync(399)
+  expect(save).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(save.mock.calls).toEqual([['abc']])
+
+  await type('abcd')
+  await leave()
+  await type('x')
+  await type('abcd')
+  await leave()
+  expect(save.mock.calls).toEqual([['abc'], ['abcd']])
+})
+
+test('what could not be saved is saved again when the field is left again, and not before', async () => {
+  save.mockRejectedValueOnce(new Error('offline'))
+  await type('ab')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(save).toHaveBeenCalledTimes(1)
+  await leave()
+  await leave()
+  expect(save.mock.calls).toEqual([['ab'], ['ab']])
+})
