@@ -37,7 +37,7 @@ const send = (level?: 'WARN' | 'INFO') => (msg: string) => {
 export const errorReporter = { errorMsg: send(), warnMsg: send('WARN'), infoMsg: send('INFO') }
 
 /** Queries can hold what no log may see. */
-const withoutQuery = (address = '') => address.split(/[?#]/)[0]
+export const withoutQuery = (address = '') => address.split(/[?#]/)[0]
 
 const shown = new WeakSet<object>()
 

@@ -58,6 +58,15 @@ test('a request carries address, identity, language and body', async () => {
   expect(String(sent[2].body)).toBe('username=Zo%C3%A9+%26+co')
 })
 
+test('the phone apps have a door of their own', async () => {
+  serve(() => 200)
+  window.qv = { isApp: () => true, apiVersion: () => 'v2', getPersistence: () => null, setPersistence: () => {} }
+  await http.get('client/7')
+  await http.post('Token')
+  delete window.qv
+  expect(paths()).toEqual(['m/v2/client/7', 'Token'])
+})
+
 test('only what a guest has entered counts as entered', async () => {
   serve(() => 200)
   await Promise.all([http.get('client'), http.post('landing', {}), http.put('focus', {}), http.post('Account/Register', {})])

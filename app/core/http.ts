@@ -1,6 +1,6 @@
 import { ownProvider } from '../../model/user'
 import { authPersistence } from './authPersistence'
-import { errorReporter } from './errorReporter'
+import { errorReporter, withoutQuery } from './errorReporter'
 import { broadcast } from './events'
 import { pageState } from './pageState'
 import { ask, isAuthPath, type Answer, type Request } from './request'
@@ -35,13 +35,17 @@ async function send<T>(request: Request, replayed = false): Promise<Answer<T>> {
 const refusesToken = ({ status, data, config }: Answer) =>
   (status === 401 || (status === 403 && data?.Message === 'Unauthorized')) && !isAuthPath(config.url)
 
+/** Statistics may be blocked, a picture may be gone, a request called back: the connection is fine. */
+const isLostConnection = ({ status, statusText, config }: Answer) =>
+  (status === 404 && !config.url.startsWith('uploads/')) || (status === -1 && statusText !== 'abort' && config.url !== 'analytic')
+
 /** What a failure means for the whole application. */
 function note(failure: Answer) {
-  const { status, statusText, data, config } = failure
+  const { status, data } = failure
   if ([401, 403, 419].includes(status)) {
     if (status !== state.lastErrorStatus) reportRefusal(failure)
     if (data?.code === 'user_access_forbidden') broadcast('forbidden')
-  } else if (status === 404 ? !config.url.startsWith('uploads/') : status === -1 && statusText !== 'abort' && config.url !== 'analytic') {
+  } else if (isLostConnection(failure)) {
     showLostConnection()
   }
   // A token that can be renewed is reported each time that it was refused.
@@ -51,7 +55,7 @@ function note(failure: Answer) {
 function reportRefusal({ status, data, config }: Answer) {
   const { getUserName, getUserId, getProvider, getEmail, getFirstStartDate } = authPersistence
   errorReporter.errorMsg(`UserName: ${getUserName()} Message: ${data?.Message ?? ''} UserId: ${getUserId()} Provider: ${getProvider()} ` +
-    `Email: ${getEmail()} FirstStartDate: ${getFirstStartDate()} Status: ${status} Url: ${config.url}`)
+    `Email: ${getEmail()} FirstStartDate: ${getFirstStartDate()} Status: ${status} Url: ${withoutQuery(config.url)}`)
 }
 
 /** Whether the request can be tried again: with a token that came meanwhile, or with a renewed one. */
@@ -75,7 +79,7 @@ function askToSignIn({ status, config }: Answer, replayed: boolean) {
   const stored = authPersistence.getProvider()
   const provider = stored === ownProvider ? null : stored
   const refreshToken = authPersistence.getRefreshToken()
-  errorReporter.warnMsg(`Unauthorized response (${status}) from: ${config.url}` +
+  errorReporter.warnMsg(`Unauthorized response (${status}) from: ${withoutQuery(config.url)}` +
     (provider ? ` We have a provider defined, ${provider}, so we will try to automatically go in with with.` : ''))
   broadcast('show-log-in', {
     userId: authPersistence.getUserId(),
