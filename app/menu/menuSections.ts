@@ -1,0 +1,82 @@
+import { isVisible, type AccessRight } from '../../model/accessRights'
+import type { UserProfile } from '../../model/user'
+import { activePage } from '../core/navigation'
+import { getUserProfile } from '../core/profile'
+import { canOpen } from '../core/reach'
+
+type Right = { [Name in keyof UserProfile]-?: UserProfile[Name] extends AccessRight | null | undefined ? Name : never }[keyof UserProfile]
+
+export interface MenuEntry {
+  /** Its icon, its text MENU.NAME, and its button in the phone bar. */
+  name: string
+  /** The addresses that belong to it. The first is its own page. */
+  urls: string[]
+  /** Hidden from whoever lacks this right. */
+  right?: Right
+  /** Who has all of these sees it in the menu even so. */
+  orRights?: Right[]
+}
+
+/** Gives the colour; all but home also stand in the phone bar. */
+export type SectionName = 'home' | 'client' | 'today' | 'report'
+export interface MenuSection { section: SectionName, entries: MenuEntry[] }
+
+const sections: MenuSection[] = [
+  { section: 'home', entries: [
+    { name: 'home', urls: ['/'] },
+    { name: 'showroom', urls: ['/showroom'], right: 'dashboard' },
+  ] },
+  { section: 'client', entries: [
+    { name: 'clients', urls: ['/clients', '/client'], right: 'clients' },
+    { name: 'estimates', urls: ['/estimates', '/estimate'], right: 'estimates' },
+    { name: 'invoices', urls: ['/invoices', '/invoice'], right: 'invoices' },
+    { name: 'products', urls: ['/products', '/product'], right: 'items' },
+  ] },
+  { section: 'today', entries: [
+    { name: 'focus', urls: ['/focus'], right: 'dashboard' },
+    { name: 'agenda', urls: ['/agenda'], right: 'agenda' },
+    { name: 'jobs', urls: ['/jobs', '/job'], right: 'jobs' },
+    { name: 'projects', urls: ['/projects', '/project'], right: 'projects' },
+  ] },
+  { section: 'report', entries: [
+    { name: 'timesheet', urls: ['/timesheet'], right: 'timesheet' },
+    { name: 'mileages', urls: ['/mileages', '/mileage'], right: 'mileages' },
+    { name: 'transactions', urls: ['/transactions', '/expense', '/transaction'], right: 'expenses', orRights: ['invoices', 'incomes'] },
+    { name: 'reports', urls: ['/reports', '/report'], right: 'reports' },
+  ] },
+  { section: 'home', entries: [
+    { name: 'find', urls: ['/find'] },
+    { name: 'forms', urls: ['/templates', '/template', '/template-edit'], right: 'forms' },
+    { name: 'leads', urls: ['/leads', '/lead-preview'], right: 'rfps' },
+    { name: 'requests', urls: ['/requests', '/request'], right: 'requests' },
+  ] },
+  { section: 'home', entries: [
+    { name: 'settings', urls: ['/settings'] },
+    { name: 'help', urls: ['/help'] },
+  ] },
+]
+
+const may = (right: Right) => isVisible(getUserProfile()[right])
+const mayUse = ({ right }: MenuEntry) => !right || may(right)
+
+/** The sections with the entries that pass and have a screen. A section without any falls away. */
+const drawn = (all: MenuSection[], passes: (entry: MenuEntry) => boolean) => all
+  .map(({ section, entries }) => ({ section, entries: entries.filter((entry) => canOpen({ url: entry.urls[0] }) && passes(entry)) }))
+  .filter(({ entries }) => entries.length)
+
+export const menuSections = () => drawn(sections, (entry) => mayUse(entry) || !!entry.orRights?.every(may))
+
+/** The sections of the phone bar; what fits on one bar stands on one. */
+export function phoneSections(): { section: SectionName | 'all', entries: MenuEntry[] }[] {
+  const visible = drawn(sections.filter(({ section }) => section !== 'home'), mayUse)
+  const entries = visible.flatMap((section) => section.entries)
+  return entries.length > 4 || !entries.length ? visible : [{ section: 'all', entries }]
+}
+
+/** The page of a list, or home: where the phone bar stands. A record's page has its own foot. */
+export function phonePage() {
+  for (const { section, entries } of sections) {
+    const entry = entries.find(({ urls: [own] }) => activePage([own]))
+    if (entry) return section !== 'home' || entry.name === 'home' ? { section, name: entry.name } : undefined
+  }
+}

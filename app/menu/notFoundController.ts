@@ -1,0 +1,15 @@
+import { on } from '../core/events'
+import { backHome, navigateTo } from '../core/navigation'
+import { router } from '../core/router'
+import { useScreen } from '../core/screen'
+
+/** Says that an address could not be shown, and tries it again when it is known. */
+export function notFoundController() {
+  const { url, banned } = router.currentRoute.value.query
+  const retry = () => navigateTo(String(url ?? '/'), {})
+
+  useScreen({ title: 'NOTFOUND.TITLE', back: backHome })
+  console.error(`Unable to load url: ${url}`)
+  if (url) on('refresh', retry)
+  return { url, isBanned: banned === 'true', retry }
+}

@@ -1,0 +1,31 @@
+import { expect, test, vi } from 'vitest'
+import { authPersistence } from '../core/authPersistence'
+import { on } from '../core/events'
+import { setUserProfile } from '../core/profile'
+import { router } from '../core/router'
+import { jumpShowroom, openEntry } from './openEntry'
+
+for (const path of ['/jobs', '/project/:projectId', '/showroom/:id?']) router.addRoute({ path, component: {} })
+const address = () => router.currentRoute.value.fullPath
+
+test('an entry leads back to where it was chosen and takes the open project along', async () => {
+  await router.push('/project/7?returnUrl=/old&landing=roof')
+  openEntry({ name: 'jobs', urls: ['/jobs', '/job'] })
+  await vi.waitFor(() => expect(address()).toBe('/jobs?landing=roof&projectId=7&returnUrl=/project/7?landing=roof'))
+})
+
+test.each([
+  ['a visitor', '', undefined, '/showroom?returnUrl=/jobs'],
+  ['a user with a business', 'maya', 5, '/showroom/5?returnUrl=/jobs'],
+  ['a user without one', 'maya', undefined, '/jobs'],
+])('the showroom of %s', async (_, userName, businessId, expected) => {
+  const asked = vi.fn()
+  const off = on('show-business-wizard' as never, asked)
+  authPersistence.setUserName(userName)
+  setUserProfile({ businessId })
+  await router.push('/jobs')
+  jumpShowroom()
+  await vi.waitFor(() => expect(address()).toBe(expected))
+  expect(asked.mock.calls.length).toBe(expected === '/jobs' ? 1 : 0)
+  off()
+})

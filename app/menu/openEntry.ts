@@ -1,0 +1,32 @@
+import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation'
+import { authPersistence } from '../core/authPersistence'
+import { raise } from '../core/events'
+import { getUserProfile } from '../core/profile'
+import { router } from '../core/router'
+import { closeLeftMenu } from './leftMenu'
+import type { MenuEntry } from './menuSections'
+
+export function openEntry({ name, urls }: MenuEntry) {
+  closeLeftMenu()
+  if (name === 'home') backHome()
+  else if (name === 'showroom') jumpShowroom()
+  else jumpToUrl(urls[0])
+}
+
+/** Opens a page that leads back here; the query and the open project go along. */
+export function jumpToUrl(url: string) {
+  if (urlSimplified().split('?')[0] === url) return
+  const { projectId } = router.currentRoute.value.params
+  changeQuery('returnUrl', null)
+  const here = urlSimplified()
+  if (projectId) changeQuery('projectId', projectId)
+  changeQuery('returnUrl', here)
+  navigateTo(url)
+}
+
+/** The public page of the user's business. Who has none yet is asked to make one. */
+export function jumpShowroom() {
+  const { businessId } = getUserProfile()
+  if (authPersistence.getUserName() && !businessId) raise('show-business-wizard')
+  else jumpToUrl(authPersistence.getUserName() ? `/showroom/${businessId}` : '/showroom')
+}
