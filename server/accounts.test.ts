@@ -72,8 +72,7 @@ test('a lost password is replaced through the mail, once, and ends all sign-ins'
   const link = /http:\/\/localhost(:\d+)?(\/\S+)/.exec(mails()[0])![2]
   expect((await ask(`GET ${link}`)).data).toContain('Choose a new password')
 
-  const key = link.split('key=')[1]
-  const choose = (password: string, again = password) => ask('POST Account/NewPassword', { key, password, again })
+  const choose = (password: string, again = password) => ask(`POST ${link}`, { password, again })
   expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('not the same') })
   expect((await choose('new password')).status).toBe(200)
   expect((await choose('once more')).status).toBe(410)
@@ -97,7 +96,7 @@ test('an outside sign-in comes back to this site alone, and keeps what the guest
   await person('ann@example.com')
   expect((await ask('GET Account/ExternalLogins?returnUrl=/')).data).toEqual([{ Name: 'Demo' }])
   const enter = (email: string, redirect_uri = 'http://localhost:8080/complete-signin.html?returnUrl=/') =>
-    ask('POST Account/ExternalLogin', { email, redirect_uri }, { host: 'localhost:8080' }).then(({ status, headers }) => [status, headers.location])
+    ask(`POST Account/ExternalLogin?${new URLSearchParams({ redirect_uri })}`, { email }, { host: 'localhost:8080' }).then(({ status, headers }) => [status, headers.location])
   for (const foreign of ['http://evil.example/', 'javascript://localhost/%0aalert(1)', '//evil.example', '/']) expect((await enter('bob@example.com', foreign))[0]).toBe(400)
   expect((await enter('ann@example.com'))[1]).toMatch(/^\/login-error\?error=An%20account/)
 

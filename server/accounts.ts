@@ -136,6 +136,7 @@ function takeOver({ db, tables }: House, headers: IncomingHttpHeaders, user: num
     for (const table of tables) db.run(sql`update ${table} set workspace = ${to}, user = ${user} where workspace = ${from}`)
     db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax)
       from workspace as old where workspace.id = ${to} and old.id = ${from}`)
+    db.run(sql`update user set location = coalesce(location, (select location from user where id = ${guest})) where id = ${user}`)
     db.run(sql`update user set guest = null where id = ${guest}`)
   })
 }

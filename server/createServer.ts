@@ -1,13 +1,23 @@
 import fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
 import { accounts } from './accounts'
+import { business } from './business'
 import { callerTables } from './callers'
 import { openDatabase, type Database, type Sql } from './database'
+import { favourites } from './favourites'
+import { focus, type Attention } from './focus'
+import { home } from './home'
+import { laterRooms } from './laterRooms'
+import { locations } from './locations'
 import { lostPassword } from './lostPassword'
 import { pages } from './pages'
+import { places } from './places'
 import { providers } from './providers'
 import { routes, type Route } from './route'
+import { signals } from './signals'
+import { stores } from './stores'
 import { preferred, say, type TextKey } from './texts'
 import { tokenTable } from './tokens'
+import { tradeList } from './trades'
 import { user } from './user'
 
 export interface Options {
@@ -19,6 +29,8 @@ export interface Options {
   pages?: string
   /** Where people reach this server, for the links in mails, when a proxy stands before it. */
   address?: string
+  /** Where the map starts for everybody. */
+  city?: string
   /** Offers a sign-in provider that believes everybody, to try that road. */
   demoProvider?: boolean
   /** How long an access token lives, and a refresh token after its last use. */
@@ -36,15 +48,19 @@ export interface House {
   db: Database
   /** Tables whose rows belong to a workspace and to a user. */
   tables: Sql[]
+  /** What the rooms have for the attention list. */
+  attention: Attention[]
   settings: Options & typeof defaults
 }
 
 /** A feature of the server: its records and its routes. */
 export type Room = (house: House) => void
 
-const defaults = { accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15 }
+const defaults = { city: 'New York', accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15 }
 
-const ownRooms: Room[] = [accounts, lostPassword, providers, user]
+const ownRooms: Room[] = [
+  accounts, lostPassword, providers, user, business, favourites, focus, home, places, stores, locations, signals, tradeList, laterRooms,
+]
 
 export async function createServer(options: Options) {
   const app = fastify({
@@ -60,7 +76,7 @@ export async function createServer(options: Options) {
   const db = openDatabase(options.data)
   callerTables(db)
   tokenTable(db)
-  const house: House = { route: routes(app, db), db, tables: [], settings: { ...defaults, ...options } }
+  const house: House = { route: routes(app, db), db, tables: [], attention: [], settings: { ...defaults, ...options } }
   for (const room of [...ownRooms, ...options.rooms ?? []]) room(house)
   if (options.pages) pages(app, options.pages)
 

@@ -37,7 +37,8 @@ export function word(name: string) {
   return new Sql(name, [])
 }
 
-const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+/** Text as people compare it: without case and accents. */
+export const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** The one file that keeps everything. What a request was answered survives a loss of power. */
 export function openDatabase(folder: string) {

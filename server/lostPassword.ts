@@ -33,17 +33,15 @@ export function lostPassword({ route, db, settings }: House) {
     })
   })
 
-  route('GET Account/NewPassword', 'public', ({ query, language }, reply) => {
-    const key = query.key ?? ''
-    return readToken(db, key, 'password') ? form(reply, language, key) : tell(reply.code(410), language, 'linkExpired')
-  })
+  route('GET Account/NewPassword', 'public', ({ query, language }, reply) =>
+    (readToken(db, query.key ?? '', 'password') ? form(reply, language) : tell(reply.code(410), language, 'linkExpired')))
 
-  route('POST Account/NewPassword', 'public', async ({ body, language }, reply) => {
-    const { key, password, again } = check(v.object({ key: text, password: text, again: text }), body)
+  route('POST Account/NewPassword', 'public', async ({ query, body, language }, reply) => {
+    const { password, again } = check(v.object({ password: text, again: text }), body)
     const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
-    if (fault) return form(reply.code(400), language, key, fault)
+    if (fault) return form(reply.code(400), language, fault)
     const hash = await hashPassword(password, settings.passwordCost)
-    const user = spendToken(db, key, 'password')
+    const user = spendToken(db, query.key ?? '', 'password')
     if (!user) return tell(reply.code(410), language, 'linkExpired')
     db.together(() => {
       db.run(sql`update user set password = ${hash} where id = ${user}`)
@@ -56,9 +54,8 @@ export function lostPassword({ route, db, settings }: House) {
 
 type Reply = Parameters<typeof showPage>[0]
 
-const form = (reply: Reply, language: Language, key: string, fault?: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
-<form method="post" action="NewPassword">
-  <input type="hidden" name="key" value="${key}">
+const form = (reply: Reply, language: Language, fault?: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
+<form method="post">
   ${fault && html`<p role="alert">${say(language, fault)}</p>`}
   <label>${say(language, 'password')}<input type="password" name="password" autocomplete="new-password" required minlength="8" autofocus></label>
   <label>${say(language, 'passwordAgain')}<input type="password" name="again" autocomplete="new-password" required></label>

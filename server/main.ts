@@ -1,4 +1,19 @@
 import { createServer } from './createServer'
 
-const { url } = await createServer({ data: process.env.BILDORA_DATA || 'data', port: Number(process.env.PORT || 8080), pages: 'build/app' })
-console.log(`Bildora is ready at ${url}`)
+const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER } = process.env
+
+try {
+  const { url, close } = await createServer({
+    data: BILDORA_DATA || 'data',
+    port: Number(PORT || 8080),
+    pages: 'build/app',
+    address: BILDORA_ADDRESS,
+    demoProvider: !!BILDORA_DEMO_PROVIDER,
+    ...BILDORA_CITY && { city: BILDORA_CITY },
+  })
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, close)
+  console.log(`Bildora is ready at ${url}`)
+} catch (failure) {
+  console.error(`Bildora could not start: ${(failure as Error).message}`)
+  process.exitCode = 1
+}

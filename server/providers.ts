@@ -17,22 +17,18 @@ export function providers({ route, db, settings }: House) {
   route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name }] : []))
   if (!settings.demoProvider) return
 
-  const request = v.object({ provider: v.literal(Name), response_type: v.literal('token'), redirect_uri: v.string() })
-
-  route('GET Account/ExternalLogin', 'public', ({ query, language, request: { host } }, reply) => {
-    const { redirect_uri } = check(request, query)
-    ownAddress(redirect_uri, host)
+  route('GET Account/ExternalLogin', 'public', ({ query, language, request }, reply) => {
+    ownAddress(query.redirect_uri, request.host)
     return showPage(reply, language, Name, html`
-<form method="post" action="ExternalLogin">
-  <input type="hidden" name="redirect_uri" value="${redirect_uri}">
+<form method="post">
   <label>${say(language, 'email')}<input type="email" name="email" required autofocus></label>
   <button>${say(language, 'signIn')}</button>
 </form>`)
   })
 
-  route('POST Account/ExternalLogin', 'public', ({ body, language, request: { host } }, reply) => {
-    const { email, redirect_uri } = check(v.object({ email: v.string(), redirect_uri: v.string() }), body)
-    const back = ownAddress(redirect_uri, host)
+  route('POST Account/ExternalLogin', 'public', ({ query, body, language, request }, reply) => {
+    const { email } = check(v.object({ email: v.string() }), body)
+    const back = ownAddress(query.redirect_uri, request.host)
     const known = db.get<{ id: number, provider: string | null }>(sql`select id, provider from user where email = ${email}`)
     // The address proves nothing about an account with a password.
     const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== Name ? 'emailTaken' : undefined
@@ -45,7 +41,7 @@ export function providers({ route, db, settings }: House) {
 }
 
 /** An address of this site: a token must not leave for another. */
-function ownAddress(address: string, host: string) {
+function ownAddress(address = '', host: string) {
   const url = URL.canParse(address) && new URL(address)
   if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new Refusal(400, 'invalid', 'redirect_uri')
   return url

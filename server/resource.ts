@@ -9,8 +9,8 @@ import { newSecret } from './tokens'
 
 interface Kind<Fields extends v.ObjectEntries> {
   record: v.ObjectSchema<Fields, undefined>
-  /** The section whose right members need; without one, all of a workspace see and change these records. */
-  right?: Section
+  /** The section whose right members need, or 'own' where each user has only theirs. Without it all of a workspace share them. */
+  right?: Section | 'own'
   /** The fields by which lists are searched and ordered: columns of the table. */
   columns?: (keyof Fields & string)[]
   /** What strangers get of a record; without it they get nothing. */
@@ -48,7 +48,7 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
     db.run(sql`create index "${word(name)}_${field}" on ${table} (workspace, "${field}")`)
   }
 
-  const rightOf = ({ caller }: Ask) => (right ? caller?.rights[right] : undefined)
+  const rightOf = ({ caller }: Ask) => (right === 'own' ? AccessRight.UserOnly : right && caller?.rights[right])
   const whole = ({ id, user, share, data }: Row): Entry => ({ ...JSON.parse(data), id, userId: user, shareId: share ?? undefined })
 
   /** A record with the fields that this caller may see and change, all when there is no list of them. */

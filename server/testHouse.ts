@@ -5,9 +5,8 @@ import { onTestFinished } from 'vitest'
 import { createServer, type Options } from './createServer'
 
 /** A server of its own with an empty folder, for one test. `ask` answers status and data, as the application would read them. */
-export async function testHouse(options: Partial<Options> = {}) {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
-  const server = await createServer({ data, passwordCost: 2 ** 10, ...options })
+export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), ...options }: Partial<Options> = {}) {
+  const server = await createServer({ data, passwordCost: 1024, ...options })
   onTestFinished(async () => {
     await server.close()
     rmSync(data, { recursive: true })
@@ -31,7 +30,10 @@ export async function testHouse(options: Partial<Options> = {}) {
   async function person(email: string, headers = {}) {
     await ask('POST Account/Register', { Email: email, Password: 'correct horse', ConfirmPassword: 'correct horse' }, headers)
     const { data: info } = await signIn(email, undefined, headers)
-    return { info, ask: (address: string, body?: unknown) => ask(address, body, { authorization: `Bearer ${info.access_token}` }) }
+    return {
+      info,
+      ask: (address: string, body?: unknown, headers = {}) => ask(address, body, { authorization: `Bearer ${info.access_token}`, ...headers }),
+    }
   }
   async function guest() {
     const { data: id } = await ask('GET guest')
@@ -40,5 +42,5 @@ export async function testHouse(options: Partial<Options> = {}) {
   }
 
   const mails = () => readdirSync(join(data, 'outbox')).map((file) => readFileSync(join(data, 'outbox', file), 'utf8'))
-  return { ...server, folder: data, ask, form, signIn, person, guest, mails }
+  return { ...server, ask, form, signIn, person, guest, mails }
 }

@@ -1,0 +1,79 @@
+import type { FastifyRequest } from 'fastify'
+import * as v from 'valibot'
+import { TeamRole } from '../model/accessRights'
+import { businessSettings, tax, type BusinessSettings, type Tax } from '../model/business'
+import type { House } from './createServer'
+import { sql, word } from './database'
+import { check, Refusal } from './refusal'
+import type { MemberAsk } from './route'
+import { html, showPage } from './smallPage'
+import { say } from './texts'
+import { issueToken, spendToken } from './tokens'
+
+/** The business that a workspace becomes once its owner has described it. */
+export function business({ route, db }: House) {
+  function read<T>(workspace: number, part: 'business' | 'tax') {
+    const { text } = db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!
+    return text ? JSON.parse(text) as T : undefined
+  }
+  function write(workspace: number, part: 'business' | 'tax', change: object) {
+    db.run(sql`update workspace set ${word(part)} = ${{ ...read<object>(workspace, part), ...change }} where id = ${workspace}`)
+  }
+
+  /** With what the server alone knows. A business without an id is yet to be described. */
+  function settingsOf({ caller, language }: MemberAsk) {
+    const settings = read<BusinessSettings>(caller.workspace, 'business')
+    return {
+      ...settings, id: settings && caller.workspace, owner: caller.isOwner, role: caller.isOwner ? TeamRole.Owner : TeamRole.Employee,
+      creditCardMax: 10_000, stripeRateMsg: say(language, 'trialPayments'), paypalRateMsg: say(language, 'trialPayments'),
+      stripeFeesMsg: say(language, 'trialFees'),
+    }
+  }
+  route('GET showroomsettings', 'owner', settingsOf)
+  route('PUT showroomsettings', 'owner', (ask) => {
+    write(ask.caller.workspace, 'business', check(v.partial(businessSettings), ask.body))
+    return settingsOf(ask)
+  })
+
+  route('GET showroom', 'anyone', ({ caller }) => {
+    const settings = caller && read<BusinessSettings>(caller.workspace, 'business')
+    return settings ? { id: caller.workspace, name: settings.name, logoId: settings.logoId } : {}
+  })
+
+  const taxOf = ({ caller: { workspace } }: MemberAsk) =>
+    ({ ...read<Tax>(workspace, 'tax'), creditCardPaymentConnected: !!read<BusinessSettings>(workspace, 'business')?.stripeUserId })
+  route('GET tax', 'owner', taxOf)
+  route('PUT tax', 'owner', (ask) => {
+    write(ask.caller.workspace, 'tax', check(v.partial(tax), ask.body))
+    return taxOf(ask)
+  })
+
+  /** A payment provider needs a contract, so a page of this server stands in for it. */
+  route('POST businessaccount', 'owner', ({ caller, query, request }) => {
+    const returnUrl = wayBack(query.returnUrl, request)
+    const key = issueToken(db, caller.user, 'payments', 3600)
+    return { redirectURL: `/vostrand/api/businessaccount/trial?${new URLSearchParams({ key, returnUrl })}` }
+  })
+
+  route('GET businessaccount/trial', 'public', ({ language }, reply) => showPage(reply, language, 'Stripe', html`
+<p>${say(language, 'trialPayments')}</p>
+<form method="post"><button>${say(language, 'connect')}</button></form>`))
+
+  route('POST businessaccount/trial', 'public', ({ query, request }, reply) => {
+    const returnUrl = wayBack(query.returnUrl, request)
+    const user = spendToken(db, query.key ?? '', 'payments')
+    const home = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)
+    if (home) write(home.workspace, 'business', { stripeUserId: `trial-${home.workspace}` })
+    return reply.redirect(returnUrl, 303)
+  })
+}
+
+/** Only to this site, by the scheme in use here, or into the phone app. */
+function wayBack(address = '', { host, protocol }: FastifyRequest) {
+  const url = URL.canParse(address) && new URL(address)
+  if (!url || !(url.protocol === 'com.bildora:' || (/^https?:$/.test(url.protocol) && url.host === host))) {
+    throw new Refusal(400, 'invalid', 'returnUrl')
+  }
+  if (url.host === host) url.protocol = protocol
+  return url.href
+}

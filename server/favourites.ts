@@ -1,0 +1,40 @@
+import * as v from 'valibot'
+import { digits, record } from '../model/record'
+import type { House } from './createServer'
+import { sql } from './database'
+import { check } from './refusal'
+import { resource } from './resource'
+import type { MemberAsk } from './route'
+import { banners, storeOf } from './stores'
+
+const key = v.nullish(digits)
+const text = v.nullish(v.string())
+const favourite = record({ bannerId: key, storeId: key, showroomId: key, banner: text, name: text, position: key })
+
+/** The stores and chains that a user prefers, in their own order. */
+export function favourites(house: House) {
+  const { route, db } = house
+  const stored = resource(house, 'favourite', { record: favourite, right: 'own', columns: ['position'] })
+  const list = (ask: MemberAsk) => stored.list(ask, { order: sql`position, id` }).items.map(({ position: _, ...rest }) => rest)
+
+  route('GET userpreferredstores', 'user', list)
+
+  route('POST userpreferredstores', 'account', (ask) => {
+    const { id: _, ...picked } = check(v.looseObject({ bannerId: key, storeId: key }), ask.body)
+    const { bannerId = null, storeId = null } = picked
+    const items = list(ask)
+    if (!items.some((item) => (item.bannerId ?? null) === bannerId && (item.storeId ?? null) === storeId)) {
+      const banner = storeOf(storeId)?.banner ?? banners[Number(bannerId) - 1]
+      stored.create(ask, { banner, ...picked, position: items.length })
+    }
+    return { items: list(ask) }
+  })
+
+  route('PUT userpreferredstores', 'account', (ask) => {
+    const order = check(v.array(v.object({ id: digits })), ask.body)
+    db.together(() => order.forEach(({ id }, position) => stored.change(ask, id, { position })))
+    return { items: list(ask) }
+  })
+
+  route('DELETE userpreferredstores/:id', 'account', (ask) => stored.remove(ask, ask.params.id))
+}

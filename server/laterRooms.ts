@@ -1,0 +1,15 @@
+import type { House } from './createServer'
+
+/** Questions that screens ask already about records that no room keeps yet. Each answer is true: there are none. */
+export function laterRooms({ route }: House) {
+  route('POST product', 'anyone', ({ body }) => {
+    const { search, selector } = body as Record<string, unknown> ?? {}
+    return { items: [], search, selector }
+  })
+  route('GET templatepreview/:id', 'anyone', () => ({ items: [] }))
+  route('GET eventlog/:id', 'user', () => [])
+
+  const none = { total: 0, paid: 0 }
+  route('GET report', 'reports', () =>
+    ({ year: new Date().getFullYear(), totalPending: none, totalOverdue: none, totalPaid: none, invoices: [] }))
+}

@@ -1,0 +1,57 @@
+import * as v from 'valibot'
+import { digits, record } from '../model/record'
+import { cities, cityOf } from './cities'
+import type { House } from './createServer'
+import { sql } from './database'
+import { check } from './refusal'
+import { resource } from './resource'
+import { nearestStore } from './stores'
+
+const geoLocation = v.object({
+  locationName: v.nullish(v.string()), latitude: v.nullish(digits), longitude: v.nullish(digits),
+  country: v.nullish(v.string()), preferredStoreId: v.nullish(digits),
+})
+const gpsFix = record({
+  dateTime: v.string(), latitude: digits, longitude: digits,
+  deviceName: v.nullish(v.string()), manual: v.optional(v.boolean()),
+})
+
+/** Where the user works, and where their phone has been. */
+export function locations(house: House) {
+  const { route, db, settings } = house
+  const fixes = resource(house, 'location', { record: gpsFix, right: 'own', columns: ['dateTime'] })
+
+  /** The network address of a caller tells nothing here, so everybody starts at the same place. */
+  route('GET geolocation', 'public', () => {
+    const { name, region, latitude, longitude, inCanada } = cityOf(settings.city) ?? cities[0]
+    return {
+      locationName: `${name}, ${region}`, latitude, longitude, country: inCanada ? 'canada' : 'us',
+      preferredStoreId: nearestStore(latitude, longitude).id,
+    }
+  })
+
+  route('PUT geolocation', 'anyone', ({ caller, body }) => {
+    const { latitude, longitude, country, preferredStoreId, ...rest } = check(geoLocation, body)
+    const isPlaced = typeof latitude === 'number' && typeof longitude === 'number'
+    const location = {
+      ...rest, latitude, longitude, country: country && countryKey(country),
+      preferredStoreId: preferredStoreId ?? (isPlaced ? nearestStore(latitude, longitude).id : null),
+    }
+    if (caller) db.run(sql`update user set location = ${location} where id = ${caller.user}`)
+    return location
+  })
+
+  route('POST location', 'user', (ask) => ({ id: fixes.create(ask, { ...ask.body as object, manual: ask.query.manual === 'true' }).id }))
+}
+
+const euroArea = ['AT', 'BE', 'CY', 'DE', 'EE', 'ES', 'FI', 'FR', 'GR', 'HR', 'IE', 'IT', 'LT', 'LU', 'LV', 'MT', 'NL', 'PT', 'SI', 'SK']
+const keys: Record<string, string> = {
+  US: 'us', CA: 'canada', AU: 'australia', GB: 'uk', ...Object.fromEntries(euroArea.map((code) => [code, 'europe'])),
+}
+
+/** Maps give "United States" or "Canada"; currency and distances go by us, canada, australia, europe and uk. */
+function countryKey(country: string) {
+  const languages = ['en', 'fr', 'es'].map((language) => new Intl.DisplayNames(language, { type: 'region' }))
+  const code = Object.keys(keys).find((code) => [code, ...languages.map((names) => names.of(code))].includes(country))
+  return code ? keys[code] : country
+}

@@ -1,0 +1,36 @@
+import * as v from 'valibot'
+import { attempts } from './attempts'
+import type { House } from './createServer'
+import { sql } from './database'
+import { check } from './refusal'
+
+const short = v.pipe(v.unknown(), v.transform((value) => String(value ?? '').slice(0, 2000)))
+const report = v.object({ level: v.optional(short, 'ERROR'), ver: short, msg: short, url: short, line: v.unknown() })
+
+/** What the application tells by itself: its faults, what is used, where people came from, and which phone is whose. */
+export function signals({ route, db }: House) {
+  const reports = attempts()
+  db.run(sql`create table if not exists landing (user integer, landing text, trade text, url text, createdOn text not null)`)
+  db.run(sql`create table if not exists phone (token text primary key, user integer not null references user)`)
+
+  route('POST errorreporting', 'public', ({ body, request }) => {
+    reports.count(request.ip, 60)
+    const { url, ...rest } = check(report, body)
+    console.warn('Application:', JSON.stringify({ ...rest, url: url.split('?')[0] }))
+  })
+
+  /** Nobody evaluates the statistics yet. */
+  route('POST analytic', 'public', () => undefined)
+
+  route('POST landing', 'anyone', ({ caller, query }) => {
+    const { landing, trade, url } = query
+    db.run(sql`insert into landing values (${caller?.user}, ${landing}, ${trade}, ${url?.split('?')[0]}, ${new Date()})`)
+  })
+
+  /** The address of a phone for push messages belongs to whoever sent it last; a visitor takes it back. */
+  route('POST notificationtoken', 'anyone', ({ caller, body }) => {
+    const { token } = check(v.object({ token: v.string() }), body)
+    if (caller) db.run(sql`insert or replace into phone values (${token}, ${caller.user})`)
+    else db.run(sql`delete from phone where token = ${token}`)
+  })
+}
