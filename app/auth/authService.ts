@@ -32,8 +32,7 @@ export const authService = {
     const asked = authPersistence.getUserId()
     const user = await http.get<UserInfo>('Account/UserInfo', { timeZone: timeZone() }).catch(() => undefined)
     // Meanwhile the user may have signed out, or another one in.
-    if (!user || !authPersistence.getToken() || asked !== authPersistence.getUserId()) return
-    storeUserInfo(user, { refreshed: true })
+    if (user && authPersistence.getToken() && asked === authPersistence.getUserId()) storeUserInfo(user, { refreshed: true })
   },
 
   getSignInProviders: () => http.get<Provider[]>('Account/ExternalLogins', { returnUrl: '/', generateState: true }),

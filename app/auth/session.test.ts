@@ -38,14 +38,14 @@ test('a refreshed account keeps the tokens and the place that its answer leaves 
 
 test('an account answer that comes after the user has left signs nobody in', async () => {
   await signIn(maya)
-  vi.spyOn(http, 'get').mockImplementation(async () => {
+  const get = vi.spyOn(http, 'get').mockImplementation(async () => {
     authService.logOut()
     return maya
   })
   await authService.refreshUserInfo()
   expect(stored('Token', 'UserName', 'UserId')).toEqual(['', '', ''])
   await authService.refreshUserInfo()
-  expect(http.get).toHaveBeenCalledOnce()
+  expect(get).toHaveBeenCalledOnce()
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {

@@ -4,7 +4,9 @@ import { dialogStack, showDialog } from '../core/dialogs'
 import { broadcast } from '../core/events'
 import { nativeBridge } from '../core/nativeBridge'
 import type { AccountRequest, SignInRequest } from '../core/navigation'
+import { isAndroid, isiOS } from '../core/platform'
 import { router } from '../core/router'
+import { settings } from '../core/settings'
 import { res } from '../core/texts'
 import { autoLogIn } from './accountActions'
 import type { AccountModel } from './accountForm'
@@ -31,8 +33,8 @@ export function showCreateAccount(request: AccountRequest = {}) {
     analyticsService.sendEvent('show-create-account')
     showAccountDialog(res('LOGIN.CREATEANACCOUNT'), CreateAccountView, request)
   }
-  const isPhoneBrowser = !nativeBridge.isApp() && /Android|iPhone|iPad|iPod/i.test(navigator.userAgent)
-  if (request.fromInvite && isPhoneBrowser) suggestNativeApp(show)
+  const store = isAndroid() ? settings.androidStore : isiOS() && settings.iosStore
+  if (request.fromInvite && store && !nativeBridge.isApp()) suggestNativeApp(show)
   else show()
 }
 

@@ -1,0 +1,125 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { expect, test } from 'vitest'
+import { open, openIn, person, phone } from './browser'
+
+const password = 'Ladder-and-brush-7'
+const newAddress = (name: string) => `${name}.${Date.now()}@example.com`
+
+async function newAccount(name: string) {
+  const email = newAddress(name)
+  const { request } = await person()
+  await request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  return email
+}
+
+async function signIn(page: Page, email: string, secret = password) {
+  const dialog = page.getByRole('dialog', { name: 'Sign In' })
+  await dialog.getByLabel('Email').fill(email)
+  await dialog.getByLabel('Password').fill(secret)
+  await dialog.getByLabel('Password').press('Enter')
+}
+
+const headerOf = (page: Page) => page.getByRole('navigation', { name: 'Menu' })
+
+/** A request of the page's own user or guest. */
+const ask = (page: Page, method: string, url: string, body?: object) => page.evaluate(async ([method, url, body]) => {
+  const stored = (key: string) => JSON.parse(localStorage[`ls.${key}`] || '""')
+  const identity: Record<string, string> = stored('Token') ? { Authorization: `Bearer ${stored('Token')}` } : { 'Guest-Auth': stored('Guest-Auth') }
+  const answer = await fetch(`/vostrand/api/${url}`, { method, headers: { ...identity, 'Content-Type': 'application/json' }, body })
+  return answer.json()
+}, [method, url, body && JSON.stringify(body)] as const)
+
+test('a guest creates an account, corrects what the form marks, and keeps what was entered before', async () => {
+  const page = await open()
+  await page.waitForFunction(() => localStorage['ls.Guest-Auth'])
+  await ask(page, 'PUT', 'user', { firstName: 'Maya' })
+
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('button', { name: 'Create an Account' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Create an Account' })
+  const [email, first, second] = [dialog.getByLabel('Email'), dialog.getByLabel('Password', { exact: true }), dialog.getByLabel('Confirm Password')]
+  await email.fill('maya@kilbride')
+  await first.fill(password)
+  await second.fill('something else')
+  await second.press('Enter')
+  await dialog.getByText('The two passwords are not the same.').waitFor()
+  const marks = [email, first, second].map((field) => field.evaluate((input) => [
+    input.getAttribute('aria-invalid'), document.getElementById(input.getAttribute('aria-describedby')!)?.textContent, input === document.activeElement,
+  ]))
+  expect(await Promise.all(marks)).toEqual([
+    ['true', 'Enter a valid email address.', true], ['false', undefined, false], ['true', 'The two passwords are not the same.', false],
+  ])
+
+  const address = newAddress('maya')
+  await email.fill(address)
+  await second.fill(password)
+  await second.press('Enter')
+  await headerOf(page).getByText(address).waitFor()
+  expect(await dialog.count()).toBe(0)
+  expect(await ask(page, 'GET', 'user')).toMatchObject({ firstName: 'Maya' })
+})
+
+test('who lost the password gets a mail, chooses a new one and signs in with it', async () => {
+  const email = await newAccount('noor')
+  const page = await open('/', phone)
+  await page.getByRole('button', { name: 'Menu' }).tap()
+  await page.getByRole('button', { name: 'Sign In' }).tap()
+  await signIn(page, email, 'not this one')
+  await page.getByText('The email or password is incorrect.').waitFor()
+
+  await page.getByRole('button', { name: 'I lost my password' }).tap()
+  const send = page.getByRole('button', { name: 'Send' })
+  await page.getByLabel('Email').fill('noor@')
+  expect(await send.isDisabled()).toBe(true)
+  await page.getByLabel('Email').fill(email)
+  await send.tap()
+  await page.getByText('Please check your emails for the following steps.').waitFor()
+
+  const outbox = join(process.env.BILDORA_DATA!, 'outbox')
+  const mail = readdirSync(outbox).map((file) => readFileSync(join(outbox, file), 'utf8')).find((text) => text.includes(`To: ${email}`))!
+  await page.goto(/http\S+/.exec(mail)![0])
+  await page.getByLabel('Password', { exact: true }).fill('Brush-and-ladder-8')
+  await page.getByLabel('Confirm Password').fill('Brush-and-ladder-8')
+  await page.getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('link', { name: 'Open Bildora' }).tap()
+  await page.getByRole('button', { name: 'Menu' }).tap()
+  await page.getByRole('button', { name: 'Sign In' }).tap()
+  await signIn(page, email, 'Brush-and-ladder-8')
+  await page.getByRole('button', { name: 'Menu' }).tap()
+  await headerOf(page).getByText(email).waitFor()
+})
+
+test('another user of the same browser sees nothing of the first, in no tab', async () => {
+  const [maya, noor] = [await newAccount('maya'), await newAccount('noor')]
+  const context = await person()
+  const [page, other] = [await openIn(context), await openIn(context)]
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await signIn(page, maya)
+  await headerOf(other).getByText(maya).waitFor()
+
+  await page.goto('/login-error?error=Your%20provider%20does%20not%20know%20you.')
+  await page.getByText('Your provider does not know you.').waitFor()
+  expect(new URL(page.url()).search).toBe('')
+  await signIn(page, noor)
+  await headerOf(other).getByText(noor).waitFor()
+  expect(await other.evaluate(() => JSON.stringify(localStorage))).not.toContain('maya')
+})
+
+test('a provider\'s token counts only when the sign-in began in this tab', async () => {
+  const email = await newAccount('maya')
+  const context = await person()
+  const form = { grant_type: 'password', client_id: 'bildora', username: email, password }
+  const { access_token } = await (await context.request.post('/vostrand/Token', { form })).json()
+  const back = `/complete-signin.html?returnUrl=https://example.com/#access_token=${access_token}`
+
+  const page = await openIn(context, back)
+  await page.getByRole('button', { name: 'Sign In' }).waitFor()
+  expect([page.url(), await page.evaluate(() => localStorage['ls.Token'])]).toEqual([new URL('/', page.url()).href, undefined])
+
+  await page.evaluate(() => { sessionStorage['signing-in'] = '1' })
+  await page.goto(back)
+  await page.waitForURL('/')
+  expect(await ask(page, 'GET', 'Account/UserInfo')).toMatchObject({ email })
+})
