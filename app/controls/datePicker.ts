@@ -1,0 +1,36 @@
+import type { DatePickerOptions, DateTab } from './dateTimePickerController'
+import { showDateTimePickerDialog } from './dateTimePickerDialog'
+import { takeTestDate } from './testAuto'
+
+export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 'delete' | 'cancel' | 'ok'> {
+  /** Answers the date to keep in place of the picked one. */
+  onDateChange?: (value: Date, tab: DateTab) => Date
+  onDateChangeTo?: (value: Date, tab: DateTab) => Date
+  delete?: (picked: PickedDate) => void
+  cancel?: (picked: PickedDate) => void
+  ok?: (picked: PickedDate) => void
+}
+
+/** The request itself, with what is picked now. */
+export type PickedDate = DatePickerRequest & { date: Date, to: Date, close: () => void }
+
+/** Asks for a date, a time or both:
+ *  datePicker({ caption, date, ok(picked) { job.start = picked.date; picked.close() } }) */
+export function datePicker(request: DatePickerRequest) {
+  const picked = request as PickedDate
+  picked.date = takeTestDate() ?? request.date ?? new Date()
+  picked.to ??= new Date()
+
+  const { close } = showDateTimePickerDialog({
+    ...request,
+    delete: request.delete && (() => request.delete!(picked)),
+    cancel: request.cancel && (() => request.cancel!(picked)),
+    ok: () => request.ok?.(picked),
+    onChange(value, tab) {
+      if (tab === 'to') picked.to = request.onDateChangeTo?.(value, tab) ?? value
+      else picked.date = request.onDateChange?.(value, tab) ?? value
+      if (request.format === 'month') request.ok?.(picked)
+    },
+  })
+  picked.close = close
+}

@@ -1,0 +1,17 @@
+import { onMounted, watch, type Ref } from 'vue'
+
+/** Ties the scroll position of a list of equally high rows to the number of the row in front, both ways.
+ *  Answers the handler of the list's scroll event. */
+export function followScroll(list: Readonly<Ref<HTMLElement | null>>, height: number, row: Ref<number>) {
+  const inFront = () => Math.round(list.value!.scrollTop / height)
+
+  function show() {
+    if (list.value && inFront() !== row.value) list.value.scrollTop = row.value * height
+  }
+  onMounted(show)
+  watch(row, show, { flush: 'post' })
+
+  return () => {
+    if (inFront() !== row.value) row.value = inFront()
+  }
+}
