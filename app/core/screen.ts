@@ -31,5 +31,3 @@ export function useScreen(frame: ScreenFrame) {
   if (frame.beforeLeave) beforeLeave(frame.beforeLeave)
   return state.frame
 }
-
-export function enterScreen() {}
