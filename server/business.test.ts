@@ -26,6 +26,8 @@ test('a payment account is connected on a page that leads back to this site or i
   const ann = await person('ann@example.com')
   const host = { host: 'localhost:8080' }
   const start = (returnUrl: string) => ann.ask(`POST businessaccount?${new URLSearchParams({ accountType: 'stripe', returnUrl })}`, {}, host)
+  expect((await start('http://localhost:8080/')).data.errorMsg).toMatch('business information first')
+  await ann.ask('PUT showroomsettings', { name: 'Roy & Sons' })
   for (const foreign of ['https://evil.example/', 'javascript:alert(1)', '']) expect((await start(foreign)).status).toBe(400)
 
   const { data: { redirectURL } } = await start('https://localhost:8080/settings/payment?x=1')

@@ -6,6 +6,7 @@ import type { House } from './createServer'
 import { sql, word } from './database'
 import { check, Refusal } from './refusal'
 import type { MemberAsk } from './route'
+import { wayBack } from './site'
 import { html, showPage } from './smallPage'
 import { say } from './texts'
 import { issueToken, spendToken } from './tokens'
@@ -48,9 +49,13 @@ export function business({ route, db }: House) {
     return taxOf(ask)
   })
 
-  /** A payment provider needs a contract, so a page of this server stands in for it. */
+  /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */
+  const goBack = (address: string | undefined, request: FastifyRequest) =>
+    (address?.startsWith('com.bildora:') ? address : wayBack(address, request).href)
+
   route('POST businessaccount', 'owner', ({ caller, query, request }) => {
-    const returnUrl = wayBack(query.returnUrl, request)
+    if (!read(caller.workspace, 'business')) throw new Refusal(400, 'businessFirst')
+    const returnUrl = goBack(query.returnUrl, request)
     const key = issueToken(db, caller.user, 'payments', 3600)
     return { redirectURL: `/vostrand/api/businessaccount/trial?${new URLSearchParams({ key, returnUrl })}` }
   })
@@ -60,20 +65,10 @@ export function business({ route, db }: House) {
 <form method="post"><button>${say(language, 'connect')}</button></form>`))
 
   route('POST businessaccount/trial', 'public', ({ query, request }, reply) => {
-    const returnUrl = wayBack(query.returnUrl, request)
+    const returnUrl = goBack(query.returnUrl, request)
     const user = spendToken(db, query.key ?? '', 'payments')
     const home = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)
     if (home) write(home.workspace, 'business', { stripeUserId: `trial-${home.workspace}` })
     return reply.redirect(returnUrl, 303)
   })
-}
-
-/** Only to this site, by the scheme in use here, or into the phone app. */
-function wayBack(address = '', { host, protocol }: FastifyRequest) {
-  const url = URL.canParse(address) && new URL(address)
-  if (!url || !(url.protocol === 'com.bildora:' || (/^https?:$/.test(url.protocol) && url.host === host))) {
-    throw new Refusal(400, 'invalid', 'returnUrl')
-  }
-  if (url.host === host) url.protocol = protocol
-  return url.href
 }

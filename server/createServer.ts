@@ -68,6 +68,8 @@ export async function createServer(options: Options) {
     // The phone apps ask the same under the version that they know.
     rewriteUrl: ({ url }) => url!.replace(/^\/vostrand\/m\/[^/]+\//, '/vostrand/api/'),
     trustProxy: !!options.address,
+    // A name that comes twice counts once, so a value is always text.
+    routerOptions: { querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)) },
   })
   app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' },
     (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))))

@@ -1,4 +1,3 @@
-import type { FastifyRequest } from 'fastify'
 import * as v from 'valibot'
 import { passwordFault } from './accounts'
 import { attempts } from './attempts'
@@ -7,6 +6,7 @@ import { sql } from './database'
 import { sendMail } from './outbox'
 import { hashPassword } from './passwords'
 import { check } from './refusal'
+import { siteOf } from './site'
 import { html, showPage } from './smallPage'
 import { say, type Language, type TextKey } from './texts'
 import { issueToken, readToken, spendToken } from './tokens'
@@ -65,11 +65,3 @@ const form = (reply: Reply, language: Language, fault?: TextKey) => showPage(rep
 const tell = (reply: Reply, language: Language, key: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
 <p>${say(language, key)}</p>
 <p><a href="/">${say(language, 'openBildora')}</a></p>`)
-
-/** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
-function siteOf({ host, socket }: FastifyRequest, address?: string) {
-  if (address) return address.replace(/\/$/, '')
-  if (/^localhost(:\d+)?$/.test(host)) return `http://${host}`
-  const local = socket.localAddress!.replace(/^::ffff:/, '')
-  return `http://${local.includes(':') ? `[${local}]` : local}:${socket.localPort}`
-}

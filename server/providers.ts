@@ -4,7 +4,8 @@ import { freeName } from './accounts'
 import { addUser } from './callers'
 import type { House } from './createServer'
 import { sql } from './database'
-import { check, Refusal } from './refusal'
+import { check } from './refusal'
+import { wayBack } from './site'
 import { html, showPage } from './smallPage'
 import { say } from './texts'
 import { issueToken } from './tokens'
@@ -18,7 +19,7 @@ export function providers({ route, db, settings }: House) {
   if (!settings.demoProvider) return
 
   route('GET Account/ExternalLogin', 'public', ({ query, language, request }, reply) => {
-    ownAddress(query.redirect_uri, request.host)
+    wayBack(query.redirect_uri, request)
     return showPage(reply, language, Name, html`
 <form method="post">
   <label>${say(language, 'email')}<input type="email" name="email" required autofocus></label>
@@ -28,7 +29,7 @@ export function providers({ route, db, settings }: House) {
 
   route('POST Account/ExternalLogin', 'public', ({ query, body, language, request }, reply) => {
     const { email } = check(v.object({ email: v.string() }), body)
-    const back = ownAddress(query.redirect_uri, request.host)
+    const back = wayBack(query.redirect_uri, request)
     const known = db.get<{ id: number, provider: string | null }>(sql`select id, provider from user where email = ${email}`)
     // The address proves nothing about an account with a password.
     const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== Name ? 'emailTaken' : undefined
@@ -38,11 +39,4 @@ export function providers({ route, db, settings }: House) {
     back.hash = `access_token=${issueToken(db, user, 'entry', settings.accessSeconds)}&token_type=bearer&expires_in=${settings.accessSeconds}`
     return reply.redirect(back.href, 303)
   })
-}
-
-/** An address of this site: a token must not leave for another. */
-function ownAddress(address = '', host: string) {
-  const url = URL.canParse(address) && new URL(address)
-  if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new Refusal(400, 'invalid', 'redirect_uri')
-  return url
 }

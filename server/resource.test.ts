@@ -89,6 +89,8 @@ test('a share link opens its record alone, and of it what the kind allows', asyn
   expect((await ask(`DELETE note/${link}`)).status).toBe(403)
   expect((await ann.ask(`PUT note/${link}`, { stars: 1 })).data).toMatchObject({ answer: 'Yes', stars: 1, margin: 40 })
 
+  // Its link would let everybody change it, so a published record does not tell it.
+  await ann.ask('POST note/2/share')
   expect((await ask('GET note/2')).data).toEqual({ id: 2, title: 'Tips' })
   expect((await ask('PUT note/2', { answer: 'Thanks' })).status).toBe(403)
 })

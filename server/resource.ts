@@ -62,8 +62,8 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
       if (!isVisible(rightOf(ask)) || (rightOf(ask) === AccessRight.UserOnly && !mine)) throw forbidden()
       return { row, changes: isEditable(rightOf(ask), { userId: row.user }, caller.user) ? undefined : [] }
     }
-    if (row && shared && row.share === id) return { row, sees: shared.sees, changes: shared.changes ?? [] }
-    if (row && shared && row.published) return { row, sees: shared.sees, changes: [] }
+    if (row && shared && row.share === id) return { row, sees: ['id', 'shareId', ...shared.sees], changes: shared.changes ?? [] }
+    if (row && shared && row.published) return { row, sees: ['id', ...shared.sees], changes: [] }
     throw notFound()
   }
 
@@ -78,7 +78,7 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
 
   function read(ask: Ask, id: string | number) {
     const { row, sees } = open(ask, id)
-    return (sees ? pick(whole(row), ['id', 'shareId', ...sees]) : whole(row)) as Entry
+    return (sees ? pick(whole(row), sees) : whole(row)) as Entry
   }
 
   return {

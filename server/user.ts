@@ -25,13 +25,12 @@ export function user({ route, db }: House) {
 
   route('PUT user', 'user', ({ caller, body }) => {
     const part = check(v.partial(userSettings), body)
-    const { displayName } = part
-    if (caller.signedIn && displayName) {
-      const other = db.get(sql`select id from user where name = ${displayName} and id <> ${caller.user}`)
-      if (other) throw new Refusal(409, 'nameTaken')
-      db.run(sql`update user set name = ${displayName} where id = ${caller.user}`)
-    }
-    changeSettings(db, caller.user, part)
+    const name = caller.signedIn && part.displayName
+    if (name && db.get(sql`select id from user where name = ${name} and id <> ${caller.user}`)) throw new Refusal(409, 'nameTaken')
+    db.together(() => {
+      if (name) db.run(sql`update user set name = ${name} where id = ${caller.user}`)
+      changeSettings(db, caller.user, part)
+    })
     return settingsOf(db, caller.user)
   })
 
@@ -47,7 +46,8 @@ export function user({ route, db }: House) {
 
 export function changeSettings(db: Database, user: number, part: object) {
   const { settings } = rowOf(db, user)
-  db.run(sql`update user set settings = ${{ ...JSON.parse(settings), ...part }} where id = ${user}`)
+  const changed = JSON.stringify({ ...JSON.parse(settings), ...part })
+  if (changed !== settings) db.run(sql`update user set settings = ${changed} where id = ${user}`)
 }
 
 /** The name and the address by which somebody signs in are the account's: the settings only show them. */

@@ -1,0 +1,18 @@
+import type { FastifyRequest } from 'fastify'
+import { Refusal } from './refusal'
+
+/** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
+export function siteOf({ host, socket }: FastifyRequest, address?: string) {
+  if (address) return address.replace(/\/$/, '')
+  if (/^localhost(:\d+)?$/.test(host)) return `http://${host}`
+  const local = socket.localAddress!.replace(/^::ffff:/, '')
+  return `http://${local.includes(':') ? `[${local}]` : local}:${socket.localPort}`
+}
+
+/** Where a person goes back to, by the scheme in use here; nobody is led from here to another site. */
+export function wayBack(address = '', { host, protocol }: FastifyRequest) {
+  const url = URL.canParse(address) && new URL(address)
+  if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new Refusal(400, 'invalid', address)
+  url.protocol = protocol
+  return url
+}
