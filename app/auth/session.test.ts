@@ -49,21 +49,21 @@ test('an account answer that comes after the user has left signs nobody in', asy
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
-  const traces = ['ExpenseLastProjectId', 'MileageLastClientId', 'CalcHistory', 'LocalCache--init-load-client']
+  const traces = ['UserProfile', 'ExpenseLastProjectId', 'MileageLastClientId', 'CalcHistory', 'LocalCache--init-load-client']
   const leave = () => {
     for (const key of [...traces, 'EstimateTab']) authPersistence.setValue(key, 'x')
   }
   await signIn(maya)
   leave()
   await signIn(maya)
-  expect(stored(...traces)).toEqual(['x', 'x', 'x', 'x'])
+  expect(stored(...traces).join('')).toBe('xxxxx')
   await signIn({ ...maya, userId: 8, locationName: undefined })
-  expect(stored(...traces, 'locationName', 'EstimateTab')).toEqual(['', '', '', '', '', 'x'])
+  expect(stored(...traces, 'locationName', 'EstimateTab').join('')).toBe('x')
 
   leave()
   authPersistence.setGuestAuth('g1')
   authService.logOut()
-  const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'UserProfile']
+  const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country']
   expect(stored(...traces, ...session).join('')).toBe('')
   expect(stored('EstimateTab')).toEqual(['x'])
 })

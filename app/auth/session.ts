@@ -3,7 +3,6 @@ import { authPersistence } from '../core/authPersistence'
 import { broadcast, type LoginChange } from '../core/events'
 import { isSignedIn } from '../core/navigation'
 import { pageState } from '../core/pageState'
-import { setUserProfile } from '../core/profile'
 import { screen } from '../core/router'
 import { postNotificationToken } from '../core/userId'
 import { userService } from '../core/userService'
@@ -47,7 +46,6 @@ export function clearSession() {
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'Impersonate', 'UserId']
   for (const key of keys) authPersistence.setValue(key, null)
-  setUserProfile(null)
   broadcast('login-changed', { userName: null, email: null, provider: null, fullUserName: null, showroomId: null })
 }
 
@@ -91,8 +89,8 @@ function storeLocation({ locationName, latitude, longitude, preferredStoreId, co
   userService.setCountry(country)
 }
 
-/** What a user worked on last, and the pages that lists keep of a guest. How the screens look stays. */
-const trace = /^ls\.(\w+Last(Client|Project|ProductMapping)Id|CalcHistory|LocalCache--.+)$/
+/** The user's rights, what they worked on last, and the pages that lists keep of a guest. How the screens look stays. */
+const trace = /^ls\.(UserProfile|\w+Last(Client|Project|ProductMapping)Id|CalcHistory|LocalCache--.+)$/
 
 function forgetTraces() {
   for (const name of storedNames()) {
