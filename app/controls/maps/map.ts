@@ -1,0 +1,31 @@
+export interface Point { lat: number, lng: number }
+
+/** A place with the name that people give it. */
+export interface MapLocation extends Point {
+  /** Such as Chicago, Illinois; or its coordinates. */
+  locationName?: string
+  country?: string | null
+}
+
+/** The part of the world that a map shows. */
+export interface Region { northEast: Point, southWest: Point, zoom: number }
+
+export interface MapMarker extends Point {
+  /** What it marks, for who can't see the map; its button where it can be pressed. */
+  name: string
+  /** Stands below it for everybody. */
+  label?: string
+  /** The address of a picture in place of the pin. */
+  picture?: string
+  press?: () => void
+}
+
+/** A way from point to point, with an arrow at its end. */
+export interface MapLine { points: Point[], color?: string }
+
+/** A map on the page, as its screen moves it: given by the event `ready` of MapView. */
+export interface GeoMap {
+  show: (center: Point, zoom?: number) => void
+  /** Shows all points, no nearer than `maxZoom`. */
+  fit: (points: Point[], maxZoom?: number) => void
+}

@@ -1,0 +1,41 @@
+import type { Store } from '../../model/place'
+import { broadcast } from './events'
+import { http } from './http'
+import { userService } from './userService'
+
+declare module './events' {
+  interface Events {
+    /** Prices come from another store now, or from other favourites. */
+    'preferred-store-changed': number | null
+  }
+}
+
+/** Where the user works, roughly. */
+export interface GeoLocation {
+  locationName: string
+  latitude: number
+  longitude: number
+  country: string | null
+  /** Prices are looked up there. */
+  preferredStoreId: number | null
+}
+
+export const locationService = {
+  /** As far as the network address tells. */
+  getGeoLocationFromIp: () => http.get<GeoLocation>('geolocation'),
+
+  /** Keeps the place for the user. Without a store the server chooses one nearby. */
+  async updateGeoLocation(place: GeoLocation) {
+    const kept = await http.put<GeoLocation>('geolocation', place)
+    userService.setLocationName(kept.locationName)
+    userService.setLatitude(kept.latitude)
+    userService.setLongitude(kept.longitude)
+    userService.setPreferredStoreId(kept.preferredStoreId)
+    userService.setCountry(kept.country)
+    broadcast('preferred-store-changed', kept.preferredStoreId)
+    return kept
+  },
+
+  /** The stores between two opposite corners. */
+  getStores: (lat0: number, lng0: number, lat1: number, lng1: number) => http.get<Store[]>('store', { lat0, lng0, lat1, lng1 }),
+}

@@ -1,0 +1,49 @@
+import { http } from './http'
+import { escapeMarkup } from './markup'
+import { confirmDelete } from './messages'
+import { showError } from './errors'
+import { res } from './texts'
+import { underWait } from './waits'
+
+/** A store, a chain of stores or a business that the user prefers; one with id 0 is a suggestion that is not kept. */
+export interface PreferredStore {
+  id: number
+  bannerId?: number | null
+  storeId?: number | null
+  showroomId?: number | null
+  banner?: string | null
+  name?: string | null
+  logoId?: string | number | null
+}
+
+interface Kept { items: PreferredStore[] }
+
+export const preferredStoresService = {
+  getUserPreferredStores: () => http.get<PreferredStore[]>('userpreferredstores'),
+  addUserPreferredStore: (store: Omit<PreferredStore, 'id'>) => http.post<Kept>('userpreferredstores', store),
+
+  /** One up (-1) or down (1) in the user's order. */
+  moveUserPreferredStores(stores: PreferredStore[], store: PreferredStore, offset: number) {
+    const order = stores.filter(({ id }) => id)
+    const from = order.findIndex(({ id }) => id === store.id)
+    if (from >= 0) order.splice(Math.max(0, from + offset), 0, ...order.splice(from, 1))
+    return http.put<Kept>('userpreferredstores', order)
+  },
+
+  removeUserPreferredStore: (id: number) => http.delete(`userpreferredstores/${id}`),
+
+  removeUserPreferredStoreWithConfirm(store: PreferredStore, done: () => void) {
+    confirmDelete({
+      caption: res('SETTINGS.FAVORITE'),
+      confirmMsg: res('QV.DELETECONFIRM1') + escapeMarkup(store.banner || store.name || '') + res('QV.DELETECONFIRM2'),
+      async onDeleteCallback() {
+        try {
+          await underWait(() => preferredStoresService.removeUserPreferredStore(store.id))
+          done()
+        } catch (failure) {
+          showError(failure)
+        }
+      },
+    })
+  },
+}
