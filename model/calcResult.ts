@@ -1,6 +1,7 @@
 import * as convert from './conversions'
 import { evaluate, type FormulaUnit } from './formula'
 import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError, simplifyFraction } from './lengthText'
+import { roundTo } from './rounding'
 import { convertFromTo } from './units'
 
 /** Results are written in eighths of an inch; what a tape shows exactly at a sixteenth is not cut off. */
@@ -20,7 +21,7 @@ export function resultText(formula: string, context: FormulaUnit) {
 
 /** A row of the panel: text keys of its name and unit; a mark may stand for the unit's text. */
 const row = <Name extends string, Unit extends string = never>(name: Name, amount: number | string, unit?: Unit, decimals = 3) =>
-  ({ name, amount: typeof amount === 'string' ? amount : String(Math.round(amount * 10 ** decimals) / 10 ** decimals), unit })
+  ({ name, amount: typeof amount === 'string' ? amount : String(roundTo(amount, decimals)), unit })
 
 function lengthRows(meters: number) {
   const rest = meterToFootInchFractionError(meters)

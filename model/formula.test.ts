@@ -64,7 +64,7 @@ test.each([
 })
 
 test('a unit is what it means in its category, and a mixed number is in inches only among lengths', () => {
-  expect(evaluate(typed('10 oz', in_('l', 'volume')), in_('l', 'volume'))).toBe(0.29573)
+  expect(evaluate(typed('10 oz', in_('l', 'volume')), in_('l', 'volume'))).toBe(0.29574)
   expect(evaluate(typed('2 l', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2)
   expect(evaluate(typed('2 1/2', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2.5)
   expect(evaluate(typed('3 1/2', numeric), numeric)).toBe(3.5)

@@ -1,3 +1,4 @@
+import { roundTo } from './rounding'
 import { converter, type UnitConversion } from './units'
 
 /** What a formula is answered in: a unit, whose category says what may be typed; neither for plain numbers. */
@@ -30,7 +31,6 @@ const spatialParts = partPattern('(?:m|ft|in|y)[23]|[a-df-wyz\'"]+')
 const isFoot = (unit?: string) => unit === "'" || unit === 'f' || unit === 'ft'
 const isInch = (unit?: string) => unit === '"' || unit === 'i' || unit === 'in'
 const toNumber = (text: string) => parseFloat(text.replaceAll(',', '')) || 0
-const round = (value: number) => Math.round(value * 100_000) / 100_000
 
 const dimensions: Record<string, number> = { length: 1, area: 2, volume: 3 }
 const dimensionOf = (category?: string) => dimensions[category ?? ''] ?? 0
@@ -122,7 +122,7 @@ function valueOf(term: Part[][], spare: string, unit: string, category?: string)
     // A divisor is a pure number.
     const target = !first.unit || divides ? first.unit : length ? '' : unit
     const sum = quantity.reduce((total, part) => total + convert(part.value, part.unit, target, category), 0)
-    const amount = quantity.length > 1 && !length ? round(sum) : sum
+    const amount = quantity.length > 1 && !length ? roundTo(sum, 5) : sum
     return divides ? product / amount : product * amount
   }, 1)
   if (!length) return own.length ? value : convert(value, spare, unit, category)
@@ -145,8 +145,9 @@ export function evaluate(formula: string, context: FormulaUnit) {
     return words[index] ?? (divides ? '"' : unit)
   }
 
-  return round(terms.reduce((sum, term, index) => {
+  const total = terms.reduce((sum, term, index) => {
     const value = valueOf(term, unitFor(index), unit, categoryOf(context))
     return term[0][0].operator === '-' ? sum - value : sum + value
-  }, 0))
+  }, 0)
+  return roundTo(total, 5)
 }

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { lengthToText, textToLength, type LengthFormat } from './lengthField'
+
+const feet: LengthFormat = { unit: "'", category: 'length' }
+
+test.each<[string, LengthFormat, number]>([
+  ['5\' 6"', feet, 1.6764],
+  ["0'", feet, 0],
+  ['66"', { ...feet, unit: '"' }, 1.6764],
+  ['5.5', { ...feet, unit: 'ft' }, 1.6764],
+  ['1.6764', { ...feet, unit: 'm' }, 1.6764],
+  ['120', { unit: 'ft2', category: 'area' }, 11.14836],
+  ['12"', { ...feet, ruleType: 'inches' }, 0.3048],
+  ['6"', { ...feet, ruleType: 'pitch' }, 0.5],
+])('%s in %o is kept as %d', (text, format, value) => {
+  expect(lengthToText(value, format)).toBe(text)
+  expect(textToLength(text, format)).toBe(value)
+})
+
+test('what is typed may be a formula', () => {
+  expect(textToLength("5' 6 1/2", feet)).toBe(1.6891)
+  expect(textToLength("10' * 12'", { unit: 'ft2', category: 'area' })).toBe(11.14836)
+  expect(textToLength('9', { ...feet, ruleType: 'pitch' })).toBe(0.75)
+})
