@@ -13,12 +13,19 @@ export interface DurationRequest {
 /** The request itself, with the seconds that were picked. */
 export type PickedDuration = DurationRequest & { durationSec: number, close: () => void }
 
+export interface DurationPicker {
+  /** The duration as a time of day, on a day when no clock is changed. */
+  date: Date
+  minuteIncrement: number
+  save: () => void
+  close: () => void
+}
+
 /** Asks for a duration below a day:
  *  durationPicker({ caption, durationSec, onChangeDuration(picked) { job.seconds = picked.durationSec; picked.close() } }) */
 export function durationPicker(request: DurationRequest) {
   const picked = request as PickedDuration
-  const model = reactive({
-    /** The duration as a time of day, on a day when no clock is changed. */
+  const model: DurationPicker = reactive({
     date: takeTestDate() ?? new Date(2000, 0, 1, 0, 0, request.durationSec ?? 0),
     minuteIncrement: 15,
     save() {
@@ -31,5 +38,3 @@ export function durationPicker(request: DurationRequest) {
     title: request.caption, model, content: DurationPickerContent, footer: DurationPickerFooter, popupStyle: true,
   }).close
 }
-
-export type DurationPicker = { date: Date, minuteIncrement: number, save: () => void, close: () => void }
