@@ -1,0 +1,23 @@
+import { secondsToString } from '../../model/dateText'
+import { FocusPriority, type FocusItem } from '../../model/focus'
+import { smartDate } from '../controls/dates'
+import { label, res, type TextKey } from '../core/texts'
+
+const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
+
+/** The first line of an entry: why it wants a look, and which one it is. */
+export function getTitle({ status, priority, title, date, durationSec }: FocusItem) {
+  if (!status) return title ?? ''
+  const reason = `FOCUS.${priority ?? 0}` as TextKey
+  const since = (seconds: number) => `${res(reason)} (${secondsToString(seconds)})`
+  if (priority === WorkLogsInProgress && !title && date) return since(Math.max(0, (Date.now() - new Date(date).getTime()) / 1000))
+  if (priority === InvoiceOverdue && durationSec) return since(durationSec)
+  return title ? `${label(reason)} ${title}` : res(reason)
+}
+
+/** The same where there is no room for a date beside it. */
+export function getBannerTitle(item: FocusItem) {
+  const { priority, title, date, durationSec } = item
+  if (priority !== AgendaNextTodayEvents) return getTitle(item)
+  return `${smartDate(date, 'time')}${durationSec ? ` (${secondsToString(durationSec)})` : ''} - ${title}`
+}

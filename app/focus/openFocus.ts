@@ -1,0 +1,69 @@
+import type { FocusItem } from '../../model/focus'
+import { analyticsService } from '../core/analytics'
+import { broadcast, raise } from '../core/events'
+import { baseUrl, isSignedIn, navigateTo } from '../core/navigation'
+import { canOpen } from '../core/reach'
+import { shell } from '../core/shell'
+import { focusService } from './focusService'
+
+declare module '../core/events' {
+  interface Events {
+    /** Edits the work log with this id. */
+    'open-work-log': FocusItem['id']
+    /** The agenda shows what the shell holds for it. */
+    'open-schedule': void
+  }
+}
+
+const page = (url: string) => ({ url, open: () => navigateTo(url) })
+const event = (name: string, payload?: unknown) => ({ event: name, open: () => raise(name, payload) })
+
+/** What an entry opens, if anything. */
+function targetOf(item: FocusItem) {
+  const { focusType, id, clientId, projectId, type, action } = item
+  switch (focusType) {
+    case 'chat-msg': return event('chat', item)
+    case 'feed-msg':
+    case 'feed-msg-error': return page(`client-feed/${clientId}`)
+    case 'project-status-focus': return page(`${type === 'request' ? 'lead-preview' : type}/${projectId}`)
+    case 'agenda-event': return projectId && item.bindToProject ? page(`job/${projectId}`) : { url: 'agenda', open: () => openAgenda(item) }
+    case 'overdue-event': return page(`invoice/${projectId}`)
+    case 'welcome': return event(isSignedIn() ? 'show-business-wizard' : 'show-create-account')
+    case 'worklog-in-progress': return { event: 'open-work-log', open: () => broadcast('open-work-log', id) }
+  }
+  if (focusType.startsWith('settings-')) return page(focusType.replaceAll('-', '/'))
+  if (action?.startsWith('url:')) return page(action.slice(4))
+  return action ? event(action) : undefined
+}
+
+export function canOpenFocus(item: FocusItem) {
+  const target = targetOf(item)
+  return !!target && canOpen(target)
+}
+
+export function openFocus(item: FocusItem) {
+  if (!canOpenFocus(item)) return
+  const { focusType, id } = item
+  broadcast('close-all')
+  analyticsService.sendEvent('open-focus', id ? `${focusType},${id}` : focusType)
+  // The server only notes it; the entry opens all the same.
+  focusService.putFocus(item).catch(() => {})
+  targetOf(item)!.open()
+}
+
+/** Opens the entry that a link from outside names, if it still stands in the list. */
+export async function openFocusFromType(focusType: string, id: number | string) {
+  try {
+    const { items } = await focusService.getFocus()
+    const item = items.find((one) => one.focusType === focusType && String(one.id) === String(id))
+    if (item) openFocus(item)
+    else if (focusType === 'agenda-focus' && canOpen({ url: 'agenda' })) navigateTo('agenda')
+  } catch { /* The page that the link opened stands. */ }
+}
+
+/** Opens an appointment in the agenda. */
+export function openAgenda({ id = null, date = null }: Pick<FocusItem, 'id' | 'date'>) {
+  Object.assign(shell, { openAgendaId: id, openAgendaDate: date })
+  broadcast('open-schedule')
+  if (baseUrl() !== 'agenda') navigateTo('agenda')
+}
