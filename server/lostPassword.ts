@@ -9,7 +9,7 @@ import { check } from './refusal'
 import { siteOf } from './site'
 import { html, showPage } from './smallPage'
 import { say, type Language, type TextKey } from './texts'
-import { issueToken, readToken, spendToken } from './tokens'
+import { issueToken, readToken } from './tokens'
 
 const text = v.nullish(v.string(), '')
 
@@ -33,35 +33,41 @@ export function lostPassword({ route, db, settings }: House) {
     })
   })
 
-  route('GET Account/NewPassword', 'public', ({ query, language }, reply) =>
-    (readToken(db, query.key ?? '', 'password') ? form(reply, language) : tell(reply.code(410), language, 'linkExpired')))
+  /** The address of whom the mail went to, while its key is valid. */
+  const holder = (key = '') => db.get<{ email: string }>(sql`select email from user where id = ${readToken(db, key, 'password')}`)?.email
+
+  route('GET Account/NewPassword', 'public', ({ query, language }, reply) => {
+    const email = holder(query.key)
+    return email ? form(reply, language, email) : tell(reply.code(410), language, 'linkExpired', 'askNewLink')
+  })
 
   route('POST Account/NewPassword', 'public', async ({ query, body, language }, reply) => {
     const { password, again } = check(v.object({ password: text, again: text }), body)
     const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
-    if (fault) return form(reply.code(400), language, fault)
+    if (fault) return form(reply.code(400), language, holder(query.key), fault)
     const hash = await hashPassword(password, settings.passwordCost)
-    const user = spendToken(db, query.key ?? '', 'password')
-    if (!user) return tell(reply.code(410), language, 'linkExpired')
+    const user = readToken(db, query.key ?? '', 'password')
+    if (!user) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')
     db.together(() => {
       db.run(sql`update user set password = ${hash} where id = ${user}`)
-      // Whoever was signed in with the old password is not any more.
+      // The key has done its work, and whoever was signed in with the old password is not any more.
       db.run(sql`delete from token where user = ${user}`)
     })
-    return tell(reply, language, 'passwordChanged')
+    return tell(reply, language, 'passwordChanged', 'canSignIn')
   })
 }
 
 type Reply = Parameters<typeof showPage>[0]
 
-const form = (reply: Reply, language: Language, fault?: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
+const form = (reply: Reply, language: Language, email?: string, fault?: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
 <form method="post">
+  <input type="email" name="email" autocomplete="username" value="${email}" hidden>
   ${fault && html`<p role="alert">${say(language, fault)}</p>`}
   <label>${say(language, 'password')}<input type="password" name="password" autocomplete="new-password" required minlength="8" autofocus></label>
   <label>${say(language, 'passwordAgain')}<input type="password" name="again" autocomplete="new-password" required></label>
   <button>${say(language, 'save')}</button>
 </form>`)
 
-const tell = (reply: Reply, language: Language, key: TextKey) => showPage(reply, language, say(language, 'newPassword'), html`
-<p>${say(language, key)}</p>
-<p><a href="/">${say(language, 'openBildora')}</a></p>`)
+const tell = (reply: Reply, language: Language, title: TextKey, text: TextKey) => showPage(reply, language, say(language, title), html`
+<p>${say(language, text)}</p>
+<a class="button" href="/">${say(language, 'openBildora')}</a>`)

@@ -24,16 +24,21 @@ export function showPage(reply: FastifyReply, language: string, title: string, c
 <meta name="viewport" content="width=device-width">
 <title>${title} - Bildora</title>
 <style>
-  body { font: 16px/1.5 -apple-system, "Segoe UI", Roboto, "Helvetica Neue", Arial, sans-serif; color: #151c17; background: #eceeea; margin: 0; }
-  main { max-width: 400px; margin: 10vh auto; padding: 24px; background: #fff; border: 1px solid #ccd2cb; border-radius: 4px; }
-  h1 { font-size: 26px; line-height: 1.2; margin: 0 0 16px; }
-  label { display: block; margin: 0 0 16px; color: #454f48; }
-  input, button { display: block; box-sizing: border-box; width: 100%; min-height: 48px; font: inherit; border-radius: 4px; }
-  input { padding: 0 12px; border: 1px solid #76817a; color: #151c17; }
-  button { background: #27692b; border: 1px solid #184a1c; border-bottom-width: 3px; color: #fff; font-weight: 600; }
-  a { color: #27692b; }
-  [role=alert] { color: #b3261e; }
-  :focus-visible { outline: 3px solid #388e3c; outline-offset: 1px; }
+  * { box-sizing: border-box; margin: 0; }
+  body { font: 16px/1.4 -apple-system, "Segoe UI", Roboto, "Helvetica Neue", Arial, sans-serif; color: #151c17; background: #eceeea; }
+  main { display: grid; gap: 16px; max-width: 400px; margin: 0 auto; padding: 24px 16px; background: #fff; border-top: 4px solid #388e3c; }
+  @media (min-width: 500px) { main { margin-top: 10vh; padding: 24px; } }
+  h1 { font-size: 26px; line-height: 1.2; letter-spacing: -.01em; }
+  form { display: grid; gap: 16px; }
+  label { display: block; border: 1px solid #76817a; border-radius: 4px; padding: 7px 12px 0; font-size: 14px; color: #454f48; }
+  label:focus-within { outline: 3px solid #388e3c; outline-offset: -2px; }
+  input { width: 100%; height: 32px; padding: 0; border: 0; outline: 0; font: inherit; font-size: 16px; color: #151c17; }
+  button, .button {
+    display: grid; place-items: center; min-height: 48px; border: 1px solid #184a1c; border-bottom-width: 3px; border-radius: 4px;
+    background: #27692b; color: #fff; font: inherit; font-weight: 600; text-decoration: none; cursor: pointer;
+  }
+  :is(button, .button):focus-visible { outline: 3px solid #388e3c; outline-offset: 1px; }
+  [role=alert] { color: #b3261e; font-weight: 600; }
 </style>
 <main>
 <h1>${title}</h1>
