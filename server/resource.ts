@@ -25,6 +25,9 @@ interface Kind<Fields extends v.ObjectEntries> {
 
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
+/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`name` } */
+interface Wish { where?: Sql, order?: Sql, skip?: number, take?: number }
+
 /** The part of a list that a screen asks for. */
 export const page = v.object({ skip: v.optional(digits, 0), take: v.optional(digits, 25) })
 
@@ -84,8 +87,8 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
   return {
     read,
 
-    /** What the caller may see of the own workspace; `where` and `order` name columns: { where: sql`status = ${status}` } */
-    list(ask: Ask, { where = sql`1`, order = sql`id desc`, skip = 0, take = -1 }: { where?: Sql, order?: Sql, skip?: number, take?: number } = {}) {
+    /** What the caller may see of the own workspace, all of it unless `take` says how much. */
+    list(ask: Ask, { where = sql`1`, order = sql`id desc`, skip = 0, take = -1 }: Wish = {}) {
       const { caller } = ask
       const mine = rightOf(ask) === AccessRight.UserOnly ? sql`user = ${caller?.user}` : sql`${isVisible(rightOf(ask))}`
       const found = sql`from ${table} where workspace = ${caller?.workspace} and ${mine} and (${where})`
