@@ -35,15 +35,12 @@ export function shownItems(items: MenuItem[] = []) {
 export function moveInMenu(event: KeyboardEvent) {
   const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role^=menuitem]:enabled')]
   const index = items.indexOf(document.activeElement as HTMLElement)
-  const { key } = event
-  const next = {
-    ArrowDown: () => items[(index + 1) % items.length],
-    ArrowUp: () => items.at(Math.max(index, 0) - 1),
-    Home: () => items[0],
-    End: () => items.at(-1),
-  }[key] ?? (() => [...items.slice(index + 1), ...items].find((item) => item.innerText.trim().toLowerCase().startsWith(key.toLowerCase())))
-  const item = key === ' ' || event.ctrlKey || event.metaKey ? undefined : next()
-  if (!item) return
+  const key = event.key.toLowerCase()
+  const places: Record<string, number> = { arrowdown: (index + 1) % items.length, arrowup: Math.max(index, 0) - 1, home: 0, end: -1 }
+  const next = key in places
+    ? items.at(places[key])
+    : [...items.slice(index + 1), ...items].find((item) => key.length === 1 && item.innerText.trim().toLowerCase().startsWith(key))
+  if (!next) return
   event.preventDefault()
-  item.focus()
+  next.focus()
 }
