@@ -5,12 +5,30 @@ import { texts } from './tools/texts.js'
 // Development shows the page of all controls by itself; only the build for the tests takes it along.
 const pages = ['index', ...process.env.BILDORA_CONTROLS ? ['controls'] : []].map((name) => `${import.meta.dirname}/app/${name}.html`)
 
+/** All that the first screen's frame needs, by following its imports: one file in place of thirty. */
+function isInFrame(id: string, build: { getModuleInfo: (id: string) => { importedIds: string[] } | null }) {
+  if (!frame.size) {
+    const add = (module: string) => {
+      if (frame.has(module)) return
+      frame.add(module)
+      build.getModuleInfo(module)?.importedIds.forEach(add)
+    }
+    add(`${import.meta.dirname}/app/main.ts`)
+  }
+  return frame.has(id)
+}
+const frame = new Set<string>()
+
 export default defineConfig({
   root: 'app',
   plugins: [vue(), texts()],
   build: {
     outDir: '../build/app', emptyOutDir: true, assetsInlineLimit: 0, reportCompressedSize: false,
-    rolldownOptions: { input: pages },
+    rolldownOptions: {
+      input: pages,
+      checks: { bundlerTimings: false, pluginTimings: false },
+      output: { codeSplitting: { groups: [{ debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null) }] } },
+    },
   },
   test: { root: '.', include: ['{app,model,server,tools}/**/*.test.ts'], environment: 'node' },
 })

@@ -17,6 +17,7 @@ import { jumpShowroom } from './menu/openEntry'
 
 declare module './core/events' {
   interface Events {
+    'ask-log-out': void
     'business-changed': void
     'find-near-you': { industryIds?: string } & Record<string, string> | undefined
     'left-menu': boolean
@@ -58,6 +59,7 @@ export function answerEvents() {
   const signIn = () => import('./auth/signIn')
   on('show-log-in', late(signIn, (room, request) => room.showLogIn(request)))
   on('show-create-account', late(signIn, (room, request) => room.showCreateAccount(request)))
+  on('ask-log-out', late(() => import('./auth/logOut'), (room) => room.confirmLogOut()))
   on('share-url', late(() => import('./core/shareUrl'), (room, request) => room.shareUrl(request)))
 }
 

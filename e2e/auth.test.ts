@@ -91,20 +91,21 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   await headerOf(page).getByText(email).waitFor()
 })
 
-test('another user of the same browser sees nothing of the first, in no tab', async () => {
+test('two users of one browser see nothing of each other, in no tab', async () => {
   const [maya, noor] = [await newAccount('maya'), await newAccount('noor')]
   const context = await person()
-  const [page, other] = [await openIn(context), await openIn(context)]
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  const [page, other] = [await openIn(context, '/login-error?error=Your%20provider%20does%20not%20know%20you.'), await openIn(context)]
+  await page.getByText('Your provider does not know you.').waitFor()
+  expect(new URL(page.url()).search).toBe('')
   await signIn(page, maya)
   await headerOf(other).getByText(maya).waitFor()
 
-  await page.goto('/login-error?error=Your%20provider%20does%20not%20know%20you.')
-  await page.getByText('Your provider does not know you.').waitFor()
-  expect(new URL(page.url()).search).toBe('')
+  await headerOf(other).getByRole('button', { name: 'Log Out' }).click()
+  await other.getByRole('dialog').getByRole('button', { name: 'Log Out' }).click()
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('maya')
   await signIn(page, noor)
   await headerOf(other).getByText(noor).waitFor()
-  expect(await other.evaluate(() => JSON.stringify(localStorage))).not.toContain('maya')
 })
 
 test('a provider\'s token counts only when the sign-in began in this tab', async () => {

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 const stamp = 'build/stamp'
 
-/** Names, sizes and times of all that is built from: a hundred times faster than reading it. */
+/** Names, sizes and times of all that is built from, a hundred times faster than reading it, and the settings. */
 function fingerprint() {
   const hash = createHash('sha1')
   for (const place of ['app', 'model', 'server', 'tools', 'package.json', 'vite.config.ts']) {
@@ -14,6 +14,9 @@ function fingerprint() {
       const { size, mtimeMs } = statSync(file)
       hash.update(`${file} ${size} ${mtimeMs}\n`)
     }
+  }
+  for (const [name, value] of Object.entries(process.env).sort()) {
+    if (name.startsWith('VITE_')) hash.update(`${name} ${value}\n`)
   }
   return hash.digest('hex')
 }

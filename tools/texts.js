@@ -38,6 +38,8 @@ export function texts() {
   return {
     name: 'texts',
     buildStart() { writeKeys() },
+    // The page asks for its texts by their full name before any script has arrived.
+    transformIndexHtml: (page) => page.replaceAll('%VERSION%', version),
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
         const language = /^\/translations\/(\w\w)\.[\d.]*json/.exec(request.url)?.[1]

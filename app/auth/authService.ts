@@ -30,7 +30,10 @@ export const authService = {
   async refreshUserInfo() {
     if (!authPersistence.getToken()) return
     const asked = authPersistence.getUserId()
-    const user = await http.get<UserInfo>('Account/UserInfo', { timeZone: timeZone() }).catch(() => undefined)
+    // After a provider's sign-in this is the first request: the server hands over what the guest has entered.
+    const guest = !authPersistence.getUserName() && authPersistence.getGuestAuth()
+    const request = { url: 'Account/UserInfo', query: { timeZone: timeZone() }, headers: guest ? { 'Guest-Auth': guest } : undefined }
+    const user = await http.send<UserInfo>(request).then(({ data }) => data, () => undefined)
     // Meanwhile the user may have signed out, or another one in.
     if (user && authPersistence.getToken() && asked === authPersistence.getUserId()) storeUserInfo(user, { refreshed: true })
   },

@@ -35,7 +35,7 @@ const sendOwn = (evt: 'event' | 'pageview', msg: string) => http.post('analytic'
 
 /** Brings the web analytics tag into the page once nothing else waits for the line. The Android app counts by itself. */
 function loadTag() {
-  if (!state.enabled || !settings.analyticsId || nativeBridge.isNativeAndroid() || window.gtag) return
+  if (!state.enabled || !settings.analyticsScript || nativeBridge.isNativeAndroid() || window.gtag) return
   const queue = window.dataLayer ??= []
   // The tag tells commands from data by the type of this very object.
   window.gtag = function () { queue.push(arguments) } // eslint-disable-line prefer-rest-params
@@ -43,7 +43,7 @@ function loadTag() {
   window.gtag('config', settings.analyticsId, window.DEBUG ? { debug_mode: true } : {})
   const tag = document.createElement('script')
   tag.async = true
-  tag.src = `https://www.googletagmanager.com/gtag/js?id=${settings.analyticsId}`
+  tag.src = settings.analyticsScript + settings.analyticsId
   addEventListener('load', () => document.head.append(tag))
 }
 

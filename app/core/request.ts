@@ -10,6 +10,7 @@ export interface Request {
   query?: object
   /** Sent as JSON; forms and files as they are. */
   body?: unknown
+  headers?: Record<string, string>
   /** Answer a file, as a Blob. */
   bytes?: boolean
   signal?: AbortSignal
@@ -50,7 +51,7 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
   throw answer
 }
 
-function contentOf({ url, method = 'GET', body }: Request) {
+function contentOf({ url, method = 'GET', body, headers }: Request) {
   const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
   const token = authPersistence.getToken()
   const guest = authPersistence.getGuestAuth()
@@ -61,6 +62,7 @@ function contentOf({ url, method = 'GET', body }: Request) {
       ...asIs ? {} : { 'Content-Type': 'application/json' },
       ...language.value && { 'Accept-Language': language.value },
       'ClientAppVersion': version,
+      ...headers,
     },
     body: asIs ? body as BodyInit : JSON.stringify(body),
   }

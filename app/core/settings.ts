@@ -12,12 +12,28 @@ export const settings = {
 
   /** The account of those who help: the server's own pages know it by a cookie. */
   supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
-  /** Measurement id of the web analytics account. */
+  /** The script of the web analytics tag, up to the measurement id of the account that follows it. */
+  analyticsScript: import.meta.env.VITE_ANALYTICS_SCRIPT ?? '',
   analyticsId: import.meta.env.VITE_ANALYTICS_ID ?? '',
+  /** An outside captcha: its key, its script and the name under which that defines itself. Without a key the page asks by itself. */
+  captchaSiteKey: import.meta.env.VITE_CAPTCHA_SITE_KEY ?? '',
+  captchaScript: import.meta.env.VITE_CAPTCHA_SCRIPT ?? '',
+  captchaName: import.meta.env.VITE_CAPTCHA_NAME ?? '',
 
   /** Pages of the phone apps in their stores. */
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
   iosStore: import.meta.env.VITE_IOS_STORE ?? '',
+
+  /** Where maps get their pictures, with the key that it needs: https://.../{z}/{x}/{y}.png?key=... Without it they show a plain grid. */
+  mapTiles: import.meta.env.VITE_MAP_TILES ?? '',
+  /** What maps say about who made the pictures. */
+  mapAttribution: import.meta.env.VITE_MAP_ATTRIBUTION ?? '',
+  /** A public page that looks up the address in its query `q`. */
+  mapSearch: import.meta.env.VITE_MAP_SEARCH ?? 'https://www.google.com/maps',
+
+  /** Our own pages on the two sites. */
+  facebookPage: import.meta.env.VITE_FACEBOOK_PAGE ?? '',
+  twitterPage: import.meta.env.VITE_TWITTER_PAGE ?? '',
 
   shareFacebook: import.meta.env.VITE_SHARE_FACEBOOK ?? 'https://www.facebook.com',
   shareTwitter: import.meta.env.VITE_SHARE_TWITTER ?? 'https://twitter.com',

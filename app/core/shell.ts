@@ -10,7 +10,6 @@ export const shell = pageState(() => ({
   isTinyScreen: false,
   scrollDisabled: false,
   hasChatMessages: false,
-  isCalcOpen: false,
 
   /** The kind of page, told by its address at every change of screen. */
   fullScreen: false,

@@ -1,0 +1,11 @@
+import { confirm } from '../core/messages'
+import { navigateTo } from '../core/navigation'
+import { res } from '../core/texts'
+import { authService } from './authService'
+
+/** Asks, then signs out and goes home. */
+export async function confirmLogOut() {
+  if (!await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.CONFIRMLOGOUT'), yesText: 'MENU.LOGOUT', noText: 'QV.CANCEL' })) return
+  authService.logOut()
+  navigateTo('/home')
+}
