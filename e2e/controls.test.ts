@@ -11,12 +11,14 @@ declare const window: { axe: { run: (options: object) => Promise<{ violations: V
 test('every control can be read and used by everybody', async () => {
   const page = await open('/controls.html')
   await page.evaluate(axe)
+  // Here the same control stands in one page several times.
+  const rules = { 'landmark-unique': { enabled: false } }
   const barriers = new Set<string>()
   for (const { viewport } of [phone, desk]) {
     await page.setViewportSize(viewport)
     for (const language of ['Français', 'English']) {
       await page.getByRole('button', { name: language }).click()
-      const { violations } = await page.evaluate(() => window.axe.run({ resultTypes: ['violations'], preload: false }))
+      const { violations } = await page.evaluate((options) => window.axe.run(options), { rules, resultTypes: ['violations'], preload: false })
       for (const { id, nodes } of violations) for (const { html, failureSummary } of nodes) barriers.add(`${id}: ${html}\n${failureSummary}`)
     }
   }
