@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/authPersistence'
 import { on } from '../core/events'
-import { http } from '../core/http'
+import { http, type Answer } from '../core/http'
 import { freshPage } from '../core/pageState'
 import { screen } from '../core/router'
 import { authService, isOlder } from './authService'
@@ -13,6 +13,7 @@ const maya = {
   locationName: 'Ottawa', latitude: 45.4, longitude: -75.7, preferredStoreId: 3, country: 'canada',
 }
 const stored = (...keys: string[]) => keys.map((key) => authPersistence.getValue(key))
+const answer = (data: object) => ({ data }) as Answer
 const signIn = async (user: object) => {
   vi.spyOn(http, 'post').mockResolvedValueOnce(user).mockResolvedValue(undefined)
   await authService.logIn('maya', null, 'paintbrush')
@@ -29,7 +30,7 @@ test('a refreshed account keeps the tokens and the place that its answer leaves 
   await signIn(maya)
   const heard = vi.fn()
   const off = on('login-changed', heard)
-  vi.spyOn(http, 'get').mockResolvedValue({ userName: 'maya', userId: '7', email: 'new@kilbride.example' })
+  vi.spyOn(http, 'send').mockResolvedValue(answer({ userName: 'maya', userId: '7', email: 'new@kilbride.example' }))
   await authService.refreshUserInfo()
   off()
   expect(stored('Token', 'RefreshToken', 'Email', 'locationName', 'preferredStoreId')).toEqual(['a1', 'r1', 'new@kilbride.example', 'Ottawa', 3])
@@ -38,14 +39,14 @@ test('a refreshed account keeps the tokens and the place that its answer leaves 
 
 test('an account answer that comes after the user has left signs nobody in', async () => {
   await signIn(maya)
-  const get = vi.spyOn(http, 'get').mockImplementation(async () => {
+  const ask = vi.spyOn(http, 'send').mockImplementation(async () => {
     authService.logOut()
-    return maya
+    return answer(maya)
   })
   await authService.refreshUserInfo()
   expect(stored('Token', 'UserName', 'UserId')).toEqual(['', '', ''])
   await authService.refreshUserInfo()
-  expect(get).toHaveBeenCalledOnce()
+  expect(ask).toHaveBeenCalledOnce()
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
