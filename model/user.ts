@@ -4,6 +4,7 @@ import { digits, record } from './record'
 
 const right = v.nullish(v.pipe(digits, v.enum(AccessRight)))
 const flag = v.nullish(v.boolean())
+// @__NO_SIDE_EFFECTS__
 const text = (length: number) => v.nullish(v.pipe(v.string(), v.maxLength(length)))
 const id = v.nullish(v.union([v.string(), v.number()]))
 
