@@ -42,3 +42,17 @@ export async function openIn(context: BrowserContext, path = '/') {
   await page.goto(path)
   return page
 }
+
+/** The same with a new account that is signed in. */
+export async function member(options?: BrowserContextOptions) {
+  const context = await person(options)
+  const email = `member${Date.now()}@example.com`
+  const password = 'Ladder-and-brush-7'
+  await context.request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  const form = { grant_type: 'password', client_id: 'bildora', username: email, password }
+  const user = await (await context.request.post('/vostrand/Token', { form })).json()
+  await context.addInitScript((stored) => {
+    for (const [key, value] of Object.entries(stored)) localStorage[`ls.${key}`] ??= JSON.stringify(value)
+  }, { Token: user.access_token, RefreshToken: user.refresh_token, UserId: String(user.userId), UserName: user.userName, Email: email })
+  return context
+}

@@ -52,7 +52,7 @@ async function refresh() {
   const mine = ++newest
   if (!timer || !isSignedIn()) return
   const news = await focusService.getFocus().then(
-    ({ items }) => ({ items, isLoaded: true, failure: undefined }),
+    (items) => ({ items, isLoaded: true, failure: undefined }),
     // Nobody asked for it: the list says what went wrong, and the next minute tries again.
     (failure) => ({ isLoaded: true, failure }),
   )

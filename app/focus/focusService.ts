@@ -2,7 +2,7 @@ import type { FocusItem } from '../../model/focus'
 import { http } from '../core/http'
 
 export const focusService = {
-  getFocus: () => http.get<{ items: FocusItem[] }>('focus'),
+  getFocus: async () => (await http.get<{ items: FocusItem[] } | undefined>('focus'))?.items ?? [],
   /** An entry was opened. */
   putFocus: ({ focusType, id }: FocusItem) => http.put('focus', { focusType, date: new Date(), id, open: true }),
 }

@@ -54,7 +54,7 @@ export function openFocus(item: FocusItem) {
 /** Opens the entry that a link from outside names, if it still stands in the list. */
 export async function openFocusFromType(focusType: string, id: number | string) {
   try {
-    const { items } = await focusService.getFocus()
+    const items = await focusService.getFocus()
     const item = items.find((one) => one.focusType === focusType && String(one.id) === String(id))
     if (item) openFocus(item)
     else if (focusType === 'agenda-focus' && canOpen({ url: 'agenda' })) navigateTo('agenda')

@@ -1,0 +1,57 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FocusItem } from '../../model/focus'
+import { authPersistence } from '../core/authPersistence'
+import { broadcast } from '../core/events'
+import { shell } from '../core/shell'
+import { useAttention } from './attention'
+import { focusService } from './focusService'
+
+vi.useFakeTimers()
+const getFocus = vi.spyOn(focusService, 'getFocus')
+const entries = (...focusTypes: string[]) => focusTypes.map((focusType): FocusItem => ({ focusType }))
+const shown = () => useAttention().items.map(({ focusType }) => focusType).join()
+
+function enter(userName: string | null, showroomId?: number) {
+  authPersistence.setUserName(userName)
+  authPersistence.setShowroomId(showroomId)
+  broadcast('login-changed', { userName })
+}
+
+beforeEach(() => {
+  enter(null)
+  getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'overdue-event'))
+})
+
+test('a guest is welcomed without a request; the server is asked every minute for who is signed in', async () => {
+  expect(shown()).toBe('welcome')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(getFocus).not.toHaveBeenCalled()
+
+  enter('ann')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([shown(), getFocus.mock.calls.length, shell.hasChatMessages]).toEqual(['welcome,chat-msg,overdue-event', 2, true])
+
+  enter('ann', 5)
+  expect(shown()).toBe('')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(shown()).toBe('chat-msg,overdue-event')
+})
+
+test('a failure leaves the entries and is said until the next answer', async () => {
+  enter('ann', 5)
+  await vi.advanceTimersByTimeAsync(0)
+  getFocus.mockRejectedValueOnce({ status: 500, data: { errorMsg: 'The list is being rebuilt.' } })
+  broadcast('refresh-focused')
+  await vi.advanceTimersByTimeAsync(0)
+  expect([shown(), useAttention().note]).toEqual(['chat-msg,overdue-event', 'The list is being rebuilt.'])
+  broadcast('back-online')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(useAttention().note).toBeUndefined()
+})
+
+test('an answer for somebody who has left is dropped', async () => {
+  enter('ann', 5)
+  enter(null)
+  await vi.advanceTimersByTimeAsync(0)
+  expect([shown(), shell.hasChatMessages]).toEqual(['welcome', false])
+})

@@ -1,0 +1,25 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import { FocusPriority, type FocusItem } from '../../model/focus'
+import { useLanguage } from '../core/texts'
+import { getBannerTitle, getTitle } from './focusTitle'
+
+const { AgendaNextTodayEvents, EstimateAccepted, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
+
+beforeAll(async () => {
+  vi.useFakeTimers({ now: new Date(2026, 9, 15, 9, 12) })
+  vi.stubGlobal('window', {})
+  vi.stubGlobal('fetch', async () => Response.json({ 'FOCUS.6': 'Accepted', 'FOCUS.8': 'Overdue', 'FOCUS.11': 'Running', 'BD.TODAY': 'Today' }))
+  await useLanguage('en')
+})
+
+test.each<[string, string, Partial<FocusItem>]>([
+  ['Smith', 'Smith', { priority: EstimateAccepted, title: 'Smith' }],
+  ['Accepted: Smith', 'Accepted: Smith', { priority: EstimateAccepted, status: 1, title: 'Smith' }],
+  ['Overdue (1d 01h)', 'Overdue (1d 01h)', { priority: InvoiceOverdue, status: 1, title: 'Smith', durationSec: 90_000 }],
+  ['Running (1h05)', 'Running (1h05)', { priority: WorkLogsInProgress, status: 1, date: new Date(2026, 9, 15, 8, 7) }],
+  ['Running (0h)', 'Running (0h)', { priority: WorkLogsInProgress, status: 1, date: new Date(2026, 9, 15, 9, 13) }],
+  ['Roof', '10:30 AM (2h) - Roof', { priority: AgendaNextTodayEvents, title: 'Roof', date: new Date(2026, 9, 15, 10, 30), durationSec: 7200 }],
+])('%s, in the app bar %s', (title, banner, item) => {
+  const entry = { focusType: 'any', ...item }
+  expect([getTitle(entry), getBannerTitle(entry)]).toEqual([title, banner])
+})

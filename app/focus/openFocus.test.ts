@@ -1,0 +1,64 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { FocusItem } from '../../model/focus'
+import { authPersistence } from '../core/authPersistence'
+import { on, type Events } from '../core/events'
+import { router } from '../core/router'
+import { shell } from '../core/shell'
+import { focusService } from './focusService'
+import { canOpenFocus, openFocus, openFocusFromType } from './openFocus'
+
+for (const path of ['/client-feed/:id', '/lead-preview/:id', '/job/:id', '/invoice/:id', '/agenda', '/settings/:tab/:sub?', '/clients']) {
+  router.addRoute({ path, component: {} })
+}
+const address = () => router.currentRoute.value.fullPath
+const putFocus = vi.spyOn(focusService, 'putFocus')
+
+beforeEach(async () => {
+  putFocus.mockReset().mockRejectedValue({ status: 500 })
+  await router.push('/')
+})
+
+test.each<[string, Partial<FocusItem>, string]>([
+  ['feed-msg-error', { clientId: 4 }, '/client-feed/4'],
+  ['project-status-focus', { type: 'request', projectId: 5 }, '/lead-preview/5'],
+  ['project-status-focus', { type: 'job', projectId: 5 }, '/job/5'],
+  ['agenda-event', { id: 7, projectId: 5, bindToProject: true }, '/job/5'],
+  ['agenda-event', { id: 7, projectId: 5, date: '2026-10-15' }, '/agenda'],
+  ['overdue-event', { projectId: 5 }, '/invoice/5'],
+  ['settings-profile-email', {}, '/settings/profile/email'],
+  ['guide', { action: 'url:clients' }, '/clients'],
+])('%s %j opens %s', async (focusType, item, expected) => {
+  openFocus({ focusType, ...item })
+  await vi.waitFor(() => expect(address()).toBe(expected))
+  expect(putFocus).toHaveBeenCalledOnce()
+  if (expected === '/agenda') expect(shell).toMatchObject({ openAgendaId: 7, openAgendaDate: '2026-10-15' })
+})
+
+test.each<[string, Partial<FocusItem>, string, string?]>([
+  ['chat-msg', { id: 2 }, 'chat'],
+  ['worklog-in-progress', { id: 2 }, 'open-work-log'],
+  ['welcome', {}, 'show-create-account'],
+  ['welcome', {}, 'show-business-wizard', 'ann'],
+  ['guide', { action: 'new-estimate' }, 'new-estimate'],
+])('%s %j asks for %s %s, and is no button while nobody answers', (focusType, item, event, userName) => {
+  authPersistence.setUserName(userName)
+  const entry = { focusType, ...item }
+  openFocus(entry)
+  expect([canOpenFocus(entry), putFocus.mock.calls.length]).toEqual([false, 0])
+
+  const heard = vi.fn()
+  const off = on(event as keyof Events, heard)
+  openFocus(entry)
+  off()
+  expect(heard).toHaveBeenCalledOnce()
+})
+
+test('a link from outside opens its entry by type and id, and the agenda when that has gone', async () => {
+  vi.spyOn(focusService, 'getFocus').mockResolvedValue([{ focusType: 'overdue-event', id: 12, projectId: 5 }])
+  await openFocusFromType('overdue-event', '13')
+  expect(putFocus).not.toHaveBeenCalled()
+  await openFocusFromType('overdue-event', '12')
+  await vi.waitFor(() => expect(address()).toBe('/invoice/5'))
+  await openFocusFromType('agenda-focus', '12')
+  await vi.waitFor(() => expect(address()).toBe('/agenda'))
+})

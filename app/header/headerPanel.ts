@@ -1,0 +1,33 @@
+import { analyticsService } from '../core/analytics'
+import { authPersistence } from '../core/authPersistence'
+import { broadcast } from '../core/events'
+import { pageState } from '../core/pageState'
+
+/** The tabs of the panel, with their titles. What they show stands in HeaderContent. */
+export const headerTabs = { focus: 'QV.FOCUSED', location: 'MAP.MAP' } as const
+export type HeaderTab = keyof typeof headerTabs
+
+/** The panel that drops from the app bar. */
+export const headerPanel = pageState(() => ({ isOpen: false, tab: 'focus' as HeaderTab }))
+
+/** Opens on the tab that was chosen last, unless one is given. */
+export function openHeaderPanel(tab = authPersistence.getLocationTab() as HeaderTab) {
+  Object.assign(headerPanel, { isOpen: true, tab: tab in headerTabs ? tab : 'focus' })
+  broadcast('refresh-focused')
+  analyticsService.sendEvent('show-header-focused')
+}
+
+export function closeHeaderPanel() {
+  if (!headerPanel.isOpen) return
+  headerPanel.isOpen = false
+  analyticsService.sendEvent('hide-header-focused')
+}
+
+export const toggleHeaderPanel = (tab?: HeaderTab) => (headerPanel.isOpen ? closeHeaderPanel() : openHeaderPanel(tab))
+
+export function chooseHeaderTab(tab: HeaderTab) {
+  headerPanel.tab = tab
+  // The map never opens again by itself.
+  if (tab !== 'location') authPersistence.setLocationTab(tab)
+  analyticsService.sendEvent('tab-header-focused', tab)
+}

@@ -1,0 +1,6 @@
+import { useStoreMap } from '../controls/storeMap'
+import { closeHeaderPanel } from './headerPanel'
+
+/** The user's place and the stores around it. It is looked up for who comes for the first time. */
+export const locationController = () =>
+  useStoreMap({ selectUserLocation: true, allowAddFavorites: true, selected: closeHeaderPanel })
