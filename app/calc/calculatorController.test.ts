@@ -1,0 +1,53 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { authPersistence } from '../core/authPersistence'
+import { calculatorController } from './calculatorController'
+
+const type = (calculator: ReturnType<typeof calculatorController>, keys: string) => [...keys].forEach(calculator.press)
+
+beforeEach(authPersistence.forgetMemory)
+
+test('a field gives its value in the unit that it shows and takes the result in the one that it keeps', () => {
+  const change = vi.fn()
+  const close = vi.fn()
+  const calculator = calculatorController({
+    init: () => 1.524, change, getUnitCategory: () => ({ category: 'length', unit: "'", unitToReturn: 'm' }),
+  }, close)
+  expect(calculator).toMatchObject({ tab: 'length', unit: 'ft', formula: '5', canApply: true })
+
+  type(calculator, "' 6 1/2")
+  calculator.press('=')
+  expect(calculator.formula).toBe('5\' 6 1/2"')
+  expect(close).not.toHaveBeenCalled()
+  calculator.press('=')
+  expect(close).toHaveBeenCalledOnce()
+  expect(change.mock.lastCall![0]).toBeCloseTo(1.6891, 5)
+})
+
+test('without a field it opens as it was left, and remembers units and results', () => {
+  authPersistence.setValue('CalcActiveSubTab', 'weight')
+  expect(calculatorController(undefined, () => {})).toMatchObject({ tab: 'weight', unit: 'lb', formula: '', canApply: false })
+  authPersistence.setValue('CalcActiveSubTab', 'money')
+  const calculator = calculatorController(undefined, () => {})
+  expect(calculator).toMatchObject({ tab: 'numeric', unit: null })
+
+  type(calculator, '2*3=')
+  type(calculator, '+4=')
+  expect(calculator.formula).toBe('10')
+  type(calculator, '7')
+  expect(calculator.formula).toBe('7')
+  calculator.setActiveSubTab('area')
+  calculator.onUnitSelector('ac')
+
+  const next = calculatorController(undefined, () => {})
+  expect(next).toMatchObject({ tab: 'area', unit: 'ac', history: ['6+4 = 10', '2×3 = 6'] })
+})
+
+test('nothing is handed over that is no number', () => {
+  const change = vi.fn()
+  const calculator = calculatorController({ init: () => '$1,234.50', change }, () => {})
+  expect(calculator.formula).toBe('1,234.50')
+  type(calculator, '/0=')
+  calculator.apply()
+  expect(calculator.formula).toBe('1,234.50/0')
+  expect(change).not.toHaveBeenCalled()
+})
