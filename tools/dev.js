@@ -19,7 +19,7 @@ function api() {
         house = await createServer({ data })
       }
       let timer
-      server.watcher.add(['server', 'model'])
+      server.watcher.add([`${process.cwd()}/server`, `${process.cwd()}/model`])
       server.watcher.on('change', (file) => {
         if (!/[\\/](server|model)[\\/]/.test(file)) return
         clearTimeout(timer)
