@@ -55,8 +55,8 @@ export function useStoreMap(options: StoreMapOptions) {
     }
   }
 
-  /** Stores that were seen stay on the map until there are too many. */
-  const loadStores = ({ northEast, southWest }: Region) => region.run(async () => {
+  /** For a map that shows no more than a region; what was seen stays on it until that is too much. */
+  const loadStores = ({ northEast, southWest, zoom }: Region) => zoom > 8 && region.run(async () => {
     // The next move of the map asks again.
     const found = await locationService.getStores(northEast.lat, northEast.lng, southWest.lat, southWest.lng).catch(() => [])
     const kept = stores.value.length > 100 ? [] : stores.value

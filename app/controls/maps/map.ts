@@ -18,6 +18,8 @@ export interface MapMarker extends Point {
   /** The address of a picture in place of the pin. */
   picture?: string
   press?: () => void
+  /** Before all others, in green. */
+  front?: boolean
 }
 
 /** A way from point to point, with an arrow at its end. */

@@ -1,0 +1,58 @@
+import { divIcon, GridLayer, latLngBounds, layerGroup, map as leaflet, marker, polyline, tileLayer } from 'leaflet'
+import 'leaflet/dist/leaflet.css'
+import { settings } from '../../core/settings'
+import type { GeoMap, MapLine, Point, Region } from './map'
+
+interface MapRequest {
+  readOnly?: boolean
+  onPress: (point: Point) => void
+  /** The map stands still after a move. */
+  onSettle: (region: Region) => void
+}
+
+export interface DrawnMap extends GeoMap {
+  /** Puts an element on a point. A press on it is one on the map there, too. */
+  mark: (element: HTMLElement, layer: number, onPress: () => void) => { move: (point: Point) => void, remove: () => void }
+  draw: (lines: MapLine[]) => void
+  zoomBy: (step: number) => void
+  /** The map's own element has another size now. */
+  resize: () => void
+  remove: () => void
+}
+
+/** What a map without pictures lies on. */
+class PlainGrid extends GridLayer {
+  createTile = () => Object.assign(document.createElement('div'), { className: 'map-cell' })
+}
+
+/** Draws a map. Nothing else knows what draws it. */
+export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }: MapRequest): DrawnMap {
+  const gestures = ['boxZoom', 'doubleClickZoom', 'dragging', 'keyboard', 'scrollWheelZoom', 'touchZoom'].map((name) => [name, !readOnly])
+  const map = leaflet(element, { attributionControl: false, zoomControl: false, ...Object.fromEntries(gestures) })
+  map.on('click', ({ latlng }) => onPress(latlng.wrap()))
+  map.on('moveend', () => {
+    const bounds = map.getBounds()
+    onSettle({ northEast: bounds.getNorthEast(), southWest: bounds.getSouthWest(), zoom: map.getZoom() })
+  })
+  ;(settings.mapTiles ? tileLayer(settings.mapTiles) : new PlainGrid()).addTo(map)
+  map.getPane('overlayPane')!.ariaHidden = 'true'
+  const drawn = layerGroup().addTo(map)
+
+  return {
+    show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
+    fit: (points, maxZoom) => { map.fitBounds(latLngBounds(points), { maxZoom, padding: [40, 40] }) },
+    mark(html, zIndexOffset, onPress) {
+      const icon = divIcon({ html, className: '', iconSize: undefined })
+      const mark = marker([0, 0], { icon, zIndexOffset, keyboard: false, bubblingMouseEvents: true }).on('click', onPress).addTo(map)
+      html.addEventListener('focusin', () => map.panInside(mark.getLatLng(), { padding: [40, 60] }))
+      return { move: (point) => { mark.setLatLng(point) }, remove: () => { mark.remove() } }
+    },
+    draw(lines) {
+      drawn.clearLayers()
+      for (const { points, color = 'currentColor' } of lines) polyline(points, { color, weight: 2, interactive: false }).addTo(drawn)
+    },
+    zoomBy: (step) => { map.setZoom(map.getZoom() + step) },
+    resize: () => { map.invalidateSize() },
+    remove: () => { map.remove() },
+  }
+}

@@ -1,0 +1,52 @@
+import type { AddressLocation, Place } from '../../../model/place'
+import { http } from '../../core/http'
+import type { MapLocation, Point } from './map'
+
+const ask = async (query: object) => (await http.get<{ places: Place[] }>('places', query)).places
+
+/** Finds places and addresses. The server knows who is asked for them. */
+export const placeService = {
+  /** What a text may mean, as far as it has been typed; the nearest first. */
+  searchPlaces: (text: string, near?: Point | null) => ask({ text, lat: near?.lat, lng: near?.lng }),
+
+  /** What stands at a point, the most exact first. */
+  codeLatLng: (lat: number, lng: number) => ask({ lat, lng }),
+
+  /** The known addresses that a typed one may mean. */
+  validateAddress: async (text: string) => geocodeResultsToLocations(await ask({ text })),
+
+  /** An address taken apart, with its position; the best match first. */
+  searchAddressLocations: async (address: string) =>
+    (await http.get<{ locations: AddressLocation[] }>('addresslocation', { address })).locations,
+}
+
+/** Of these kinds the first that the place has. */
+function queryCompByType({ components }: Place, ...kinds: string[]) {
+  for (const kind of kinds) {
+    const found = components.find(({ types }) => types.includes(kind))
+    if (found) return found
+  }
+}
+
+/** The places that are whole addresses. */
+export function geocodeResultsToLocations(places: Place[]): AddressLocation[] {
+  return places.flatMap((place) => {
+    const [number, street, city, zipCode] = [['street_number'], ['route'], ['locality', 'sublocality', 'administrative_area_level_2'], ['postal_code']]
+      .map((kinds) => queryCompByType(place, ...kinds)?.longName)
+    const state = queryCompByType(place, 'administrative_area_level_1')?.shortName
+    if (!number || !street || !city || !zipCode || !state) return []
+    return [{ address: `${number}, ${street}`, city, state, zipCode, latitude: place.latitude, longitude: place.longitude }]
+  })
+}
+
+/** The point with the name of its town, or with its coordinates where nothing is known. */
+export async function locationAt({ lat, lng }: Point): Promise<MapLocation> {
+  const [place] = await placeService.codeLatLng(lat, lng).catch(() => [])
+  const name = (...kinds: string[]) => place && queryCompByType(place, ...kinds)?.longName
+  const town = name('locality', 'administrative_area_level_3', 'administrative_area_level_2')
+  const region = name('administrative_area_level_1')
+  return {
+    lat, lng, country: name('country') ?? null,
+    locationName: town && region ? `${town}, ${region}` : [lat, lng].map((value) => Number(value.toFixed(5))).join(', '),
+  }
+}
