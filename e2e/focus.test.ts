@@ -41,3 +41,17 @@ test('a user reads the list in the app bar and on its page, and the new one when
   await page.getByRole('main').getByText('Say what you think').waitFor()
   expect(await page.getByRole('button', { name: 'Say what you think' }).count()).toBe(0)
 })
+
+test('a visitor chooses on the map where they work', async () => {
+  const page = await open()
+  await page.getByRole('heading').first().waitFor()
+  await page.waitForFunction(() => localStorage['ls.locationName'])
+  await page.getByRole('button', focusButton).click()
+  await page.getByRole('tab', { selected: true }).press('ArrowRight')
+  const map = page.getByRole('tabpanel', { name: 'Map' })
+  await map.getByPlaceholder('Search a location...').fill('Boston')
+  await map.getByText('Boston, M').click()
+  await map.getByRole('button', { name: 'Select' }).click()
+  await map.waitFor({ state: 'detached' })
+  await page.waitForFunction(() => localStorage['ls.locationName'].includes('Boston'))
+})

@@ -15,13 +15,15 @@ const unknown = () => ({ items: [] as FocusItem[], isLoaded: false, failure: und
 const answer = userState(unknown)
 
 const items = computed(() => [...welcome(), ...answer.items])
+const isLoaded = computed(() => answer.isLoaded || !isSignedIn())
 
 const attention = reactive({
   items,
+  isLoaded,
   /** What there is to say beside the entries, or in their place. */
   note: computed(() => {
     if (answer.failure) return getMessageFromRes(answer.failure)
-    if (isSignedIn() && !answer.isLoaded) return res('QV.LOADING')
+    if (!isLoaded.value) return res('QV.LOADING')
     return items.value.length ? undefined : res('QV.NONOTIF')
   }),
 })
