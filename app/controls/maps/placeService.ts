@@ -1,13 +1,17 @@
+import type { Address } from '../../../model/address'
 import type { AddressLocation, Place } from '../../../model/place'
 import { http } from '../../core/http'
 import type { MapLocation, Point } from './map'
 
 const ask = async (query: object) => (await http.get<{ places: Place[] }>('places', query)).places
 
+/** A point, as far as it is known. */
+export interface Here { lat: number | null, lng: number | null }
+
 /** Finds places and addresses. The server knows who is asked for them. */
 export const placeService = {
   /** What a text may mean, as far as it has been typed; the nearest first. */
-  searchPlaces: (text: string, near?: Point | null) => ask({ text, lat: near?.lat, lng: near?.lng }),
+  searchPlaces: (text: string, near?: Here | null) => ask({ text, lat: near?.lat, lng: near?.lng }),
 
   /** What stands at a point, the most exact first. */
   codeLatLng: (lat: number, lng: number) => ask({ lat, lng }),
@@ -37,6 +41,18 @@ export function geocodeResultsToLocations(places: Place[]): AddressLocation[] {
     if (!number || !street || !city || !zipCode || !state) return []
     return [{ address: `${number}, ${street}`, city, state, zipCode, latitude: place.latitude, longitude: place.longitude }]
   })
+}
+
+/** The address that a suggestion stands for, completed by what is known of it. */
+export function suggestedAddress({ description, terms }: Place, found?: AddressLocation): Address {
+  const [first, second, ...rest] = terms.map(({ value }) => value)
+  const [city, state] = rest.length > 2 ? rest.slice(-3) : []
+  return {
+    addressLine1: second ? `${first}, ${second}` : description,
+    city: city ?? found?.city,
+    state: state ?? found?.state,
+    ...found && { zipCode: found.zipCode, latitude: found.latitude, longitude: found.longitude },
+  }
 }
 
 /** The point with the name of its town, or with its coordinates where nothing is known. */
