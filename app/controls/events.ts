@@ -1,5 +1,16 @@
 import type { ItemProvider } from '../../model/itemProviderFilter'
 
+/** Somebody who is reached at a client. */
+export interface Contact { name?: string | null, email?: string | null }
+
+export interface ContactsRequest {
+  parentClientId: number | string
+  /** The contacts can be ticked. */
+  showCheckbox?: boolean
+  /** Gets those that are ticked when the dialog closes. */
+  close?: (ticked: Contact[]) => void
+}
+
 declare module '../core/events' {
   interface Events {
     /** Another control turned to this source of items. */
@@ -8,5 +19,7 @@ declare module '../core/events' {
     'search': { search: string }
     /** Opens the choice of the user's location. */
     'sel-location': void
+    /** Opens the contacts of a client. */
+    'show-contacts': ContactsRequest
   }
 }

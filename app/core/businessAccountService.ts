@@ -1,0 +1,8 @@
+import { http } from './http'
+import { nativeBridge } from './nativeBridge'
+
+export const businessAccountService = {
+  /** Answers where the user describes the new account; from there they come back to the return address. */
+  createStripeAccount: (returnUrl: string) => http.post<{ redirectURL?: string | null }>('businessaccount', {},
+    { accountType: 'stripe', returnUrl, platform: nativeBridge.getPlatform() }),
+}
