@@ -1,8 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from './events'
+import { endPopup, popup } from './messages'
 import { activePage, baseUrl, changeQuery, navigateBack, navigateTo, navigateToFrom, updateUrl, urlSimplified } from './navigation'
 import { hasScreen, router, screen } from './router'
 import { language } from './texts'
+import { isWaiting } from './waits'
+
+vi.mock('../home/HomeScreen.vue', () => ({ default: {} }))
 
 for (const path of ['/transactions', '/expense/:id', '/estimate/:id?', '/estimates']) {
   router.addRoute({ path: `/:lang(en|fr)?${path}`, component: {} })
@@ -49,7 +53,41 @@ test('a language prefix stays only when that language is shown; the same page ag
   navigateTo('/fr/estimate/3')
   await settled()
   expect([address(), urlSimplified(), baseUrl()]).toEqual(['/fr/estimate/3', '/estimate/3', 'estimate'])
+  navigateTo('fr/estimates')
+  await settled()
+  expect(address()).toBe('/fr/estimates')
   off()
+})
+
+test.each<[string, () => unknown]>([
+  ['/the page that is shown', () => router.push('/estimates')],
+  ['/a change under the running screen', () => changeQuery('tab', 'notes', false)],
+])('a screen on its way that is overtaken by %s keeps nobody waiting', async (path, overtake) => {
+  let send = (_: object) => {}
+  router.addRoute({ path, component: () => new Promise((loaded) => { send = loaded }) })
+  await at('/estimates')
+  router.push(path)
+  await settled()
+  expect(isWaiting()).toBe(true)
+  await overtake()
+  await settled()
+  send({})
+  await settled()
+  expect([router.currentRoute.value.path, isWaiting()]).toEqual(['/estimates', false])
+})
+
+test('a screen that does not load is said, and can be tried again', async () => {
+  vi.stubGlobal('navigator', { onLine: false })
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  const load = vi.fn().mockRejectedValueOnce(new Error('No connection')).mockResolvedValue({})
+  router.addRoute({ path: '/far', component: load })
+  await at('/estimates')
+  navigateTo('/far')
+  await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+  expect([address(), isWaiting()]).toEqual(['/estimates', false])
+  endPopup(popup.shown!.buttons[0].act)
+  await settled()
+  expect(address()).toBe('/far')
 })
 
 test('a query set and a path opened in one turn are one step', async () => {

@@ -24,7 +24,7 @@ async function send() {
   next = undefined
   const { fullPath } = router.resolve(to as never)
   if (hold) held.add(fullPath)
-  await router.push(to as never)
+  await router.push(to as never).catch(() => {}) // The router has said it.
   held.delete(fullPath)
 }
 
@@ -33,9 +33,8 @@ const withoutPrefix = (path: string) => (prefix(path) ? path.replace(/^\/?(fr|en
 
 /** A path as the address shows it: with a language prefix only when that is the current language. */
 function normalise(path: string) {
-  if (prefix(path) && prefix(path) === language.value) return path
-  const bare = withoutPrefix(path)
-  return bare && !bare.startsWith('/') ? `/${bare}` : bare
+  const target = prefix(path) === language.value ? path : withoutPrefix(path)
+  return target && !target.startsWith('/') ? `/${target}` : target
 }
 
 /** Goes to a path. A query given here or in the path replaces the address's; without one the address keeps its own. */

@@ -3,6 +3,7 @@ import {
   createMemoryHistory, createRouter, createWebHistory, isNavigationFailure, NavigationFailureType,
   type RouteLocationNormalized, type RouteLocationNormalizedLoaded, type RouteRecordRaw,
 } from 'vue-router'
+import { showError } from './errors'
 import { broadcast } from './events'
 import { nativeBridge } from './nativeBridge'
 import { rows, type Row } from './routes'
@@ -72,18 +73,18 @@ router.beforeEach(async (to, from) => {
 
 let loading: (() => void) | undefined
 
-// The last guard before the screen's script is fetched; the wait ends when the screen stands and has begun its own.
+// The last guard before the screen's script is fetched; the wait ends when the screen stands and has begun its own,
+// or when another change of address overtakes this one.
 router.beforeEach((to, from) => {
-  if (keepsScreen(to, from)) return
   loading?.()
+  if (keepsScreen(to, from)) return
   const wait = new WaitIndicator()
   loading = () => wait.stop()
 })
 
 router.afterEach((to, from, failure) => {
   if (failure) {
-    // A newer change of screen may have taken over: its own wait runs on.
-    if (!isNavigationFailure(failure, NavigationFailureType.aborted)) return
+    if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     loading?.()
     broadcast('routeChangeCanceled')
   } else if (!keepsScreen(to, from)) {
@@ -91,7 +92,11 @@ router.afterEach((to, from, failure) => {
   }
 })
 
-router.onError(() => loading?.())
+// The screen's script did not come: no connection, or a newer version has taken its place. That one comes with a new page.
+router.onError((failure, to) => {
+  loading?.()
+  showError(failure, { retry: () => (navigator.onLine ? location.assign(to.fullPath) : router.push(to)) })
+})
 
 /** The screen of the last change of address is in the page. */
 export function screenShown() {

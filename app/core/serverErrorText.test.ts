@@ -18,3 +18,8 @@ test.each<[string, unknown]>([
   ['No server', [{ status: 200 }, { status: -1 }, { status: 400, data: { errorMsg: 'Later' } }]],
   ['Failed', new Error('A fault in the code')],
 ])('a person reads: %s', (text, failure) => expect(getMessageFromRes(failure)).toBe(text))
+
+test('a script that a lost connection kept away is no fault in the code', () => {
+  vi.stubGlobal('navigator', { onLine: false })
+  expect(getMessageFromRes(new TypeError('Failed to fetch dynamically imported module'))).toBe('No server')
+})

@@ -9,9 +9,12 @@ export function getMessagesFromRes(answer: Partial<Answer> & { errorMsg?: string
   return messages?.[0] ? messages : null
 }
 
+/** A script that did not come has no status: without a connection it counts as a request without an answer. */
+const statusOf = ({ status }: Answer) => status ?? (globalThis.navigator?.onLine === false ? -1 : undefined)
+
 /** What to tell a person about a failed answer, or about the first failed one of several. */
 export function getMessageFromRes(failure: unknown): string {
   const answers = (Array.isArray(failure) ? failure : [failure]) as Answer[]
   const failed = answers.find(({ status }) => status < 200 || status >= 400) ?? answers[0]
-  return getMessagesFromRes(failed)?.[0] ?? findText(`ERROR.${failed?.status}`) ?? res('ERROR.GENERIC')
+  return getMessagesFromRes(failed)?.[0] ?? findText(`ERROR.${statusOf(failed)}`) ?? res('ERROR.GENERIC')
 }
