@@ -41,7 +41,7 @@ function readFresh(key: string): unknown {
   if (!nativeBridge.isApp()) return stored
   const native = nativeBridge.getPersistence(key)
   if (native !== null && native !== undefined && native !== '') return native
-  if (stored !== null) nativeBridge.setPersistence(key, stored)
+  if (stored) nativeBridge.setPersistence(key, stored)
   return stored
 }
 
@@ -150,6 +150,12 @@ export const authPersistence = {
   getLocalPersitenceKeyValue: (key: string) => getValue(`LocalCache-${getValue('UserId') || ''}-${key}`),
   setLocalPersitenceKeyValue: (key: string, text: string) => setValue(`LocalCache-${getValue('UserId') || ''}-${key}`, text),
 
+  /** Another tab may have signed the same user in again, or renewed the token. */
+  rereadTokens() {
+    if (readFresh('UserName') !== getValue('UserName')) return
+    memory.delete('Token')
+    memory.delete('RefreshToken')
+  },
   /** Another tab signed in or out: what this one remembers is no longer true. */
   forgetMemory: () => memory.clear(),
 }

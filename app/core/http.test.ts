@@ -90,6 +90,19 @@ test('an expired token is renewed once, and each request replayed once', async (
   expect(prompts).toEqual([])
 })
 
+test('a tab whose user has signed in again in another one goes on with that token', async () => {
+  Object.entries({ Token: 'old', RefreshToken: 'revoked', UserName: 'ann' }).forEach(([key, value]) => authPersistence.setValue(key, value))
+  localStorage['ls.Token'] = '"new"'
+  serve((path, { headers }) => (headers.Authorization === 'Bearer new' ? [200, path] : 401))
+  expect(await http.get('a')).toBe('a')
+  expect([paths(), prompts]).toEqual([['api/a', 'api/a'], []])
+
+  // Somebody else signs in there: their token is not for what this tab shows.
+  authPersistence.setToken('old')
+  Object.assign(localStorage, { 'ls.Token': '"new"', 'ls.UserName': '""' })
+  expect((await failure({ url: 'a' })).status).toBe(401)
+})
+
 test.each<[string, Record<string, string>, renewal: number, path: string, requests: string[], prompt?: object]>([
   ['refused though it is new', { Token: 'old', RefreshToken: 'r1' }, 200, 'a', ['api/a', 'Token', 'api/a'], { auto: false }],
   ['that cannot be renewed', { Token: 'old', RefreshToken: 'r1' }, 400, 'a', ['api/a', 'Token'], { auto: true, refreshToken: 'r1' }],

@@ -58,8 +58,9 @@ function reportRefusal({ status, data, config }: Answer) {
     `Email: ${getEmail()} FirstStartDate: ${getFirstStartDate()} Status: ${status} Url: ${withoutQuery(config.url)}`)
 }
 
-/** Whether the request can be tried again: with a token that came meanwhile, or with a renewed one. */
+/** Whether the request can be tried again: with a token that came meanwhile, also in another tab, or with a renewed one. */
 async function hasNewToken(refused: string | null) {
+  authPersistence.rereadTokens()
   const token = authPersistence.getToken()
   if (token && token !== refused) return true
   const refreshToken = authPersistence.getRefreshToken()
