@@ -50,14 +50,14 @@ test('an account answer that comes after the user has left signs nobody in', asy
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
-  const traces = ['UserProfile', 'ExpenseLastProjectId', 'MileageLastClientId', 'CalcHistory', 'LocalCache--init-load-client']
+  const traces = ['UserProfile', 'ExpenseLastProjectId', 'MileageLastClientId', 'ReportClientId', 'CalcHistory', 'LocalCache--init-load-client']
   const leave = () => {
     for (const key of [...traces, 'EstimateTab']) authPersistence.setValue(key, 'x')
   }
   await signIn(maya)
   leave()
   await signIn(maya)
-  expect(stored(...traces).join('')).toBe('xxxxx')
+  expect(stored(...traces).join('')).toBe('xxxxxx')
   await signIn({ ...maya, userId: 8, locationName: undefined })
   expect(stored(...traces, 'locationName', 'EstimateTab').join('')).toBe('x')
 

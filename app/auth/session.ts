@@ -90,7 +90,7 @@ function storeLocation({ locationName, latitude, longitude, preferredStoreId, co
 }
 
 /** The user's rights, what they worked on last, and the pages that lists keep of a guest. How the screens look stays. */
-const trace = /^ls\.(UserProfile|\w+Last(Client|Project|ProductMapping)Id|CalcHistory|EmailBody-.+|LocalCache--.+)$/
+const trace = /^ls\.(UserProfile|\w+Last(Client|Project|ProductMapping)Id|Report(Assignee|Account|Client|Project|Property)\w*|CalcHistory|EmailBody-.+|LocalCache--.+)$/
 
 function forgetTraces() {
   for (const name of storedNames()) {

@@ -47,6 +47,10 @@ test('only the iOS app asks before it counts, and remembers the answer', () => {
   analyticsService.setAnalyticsEnabled(false)
   start(true)
   expect(analyticsService.getAnalyticsEnabled()).toBe(false)
+  // The account of who signs in knows the answer too.
+  authPersistence.setAnalyticsEnabled(true)
+  analyticsService.sendEvent('d')
+  expect(native.mock.calls).toEqual([['event', 'd', '']])
 
   start(false)
   analyticsService.setAnalyticsEnabled(false)

@@ -20,14 +20,14 @@ const asksConsent = () => nativeBridge.isNativeiOS() || window.DEBUG
 const state = pageState(() => ({
   enabled: typeof window !== 'undefined' && !nativeBridge.isNativeiOS() && !navigator.webdriver,
 }))
+const isEnabled = () => state.enabled || (asksConsent() && !!authPersistence.getAnalyticsEnabled())
 
 const listed = (details: unknown[]) => details.filter(Boolean).map((detail) => `, ${detail}`).join('')
 
 /** Never disturbs what it counts. */
 function quietly(act: () => unknown) {
-  if (!state.enabled) return
   try {
-    act()
+    if (isEnabled()) act()
   } catch { /* a broken tag is no fault of the caller */ }
 }
 
@@ -35,7 +35,7 @@ const sendOwn = (evt: 'event' | 'pageview', msg: string) => http.post('analytic'
 
 /** Brings the web analytics tag into the page once nothing else waits for the line. The Android app counts by itself. */
 function loadTag() {
-  if (!state.enabled || !settings.analyticsScript || nativeBridge.isNativeAndroid() || window.gtag) return
+  if (!isEnabled() || !settings.analyticsScript || nativeBridge.isNativeAndroid() || window.gtag) return
   const queue = window.dataLayer ??= []
   // The tag tells commands from data by the type of this very object.
   window.gtag = function () { queue.push(arguments) } // eslint-disable-line prefer-rest-params
@@ -49,10 +49,7 @@ function loadTag() {
 
 /** Counts events and page views: 1 is the web analytics tag, in the apps the native part; 2 is our own server. */
 export const analyticsService = {
-  init() {
-    if (asksConsent() && authPersistence.getAnalyticsEnabled()) state.enabled = true
-    loadTag()
-  },
+  init: loadTag,
 
   getAnalyticsEnabled: () => !!authPersistence.getAnalyticsEnabled() || state.enabled,
   /** The user's wish; a refusal takes effect only where consent is asked. */

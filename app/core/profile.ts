@@ -12,15 +12,15 @@ declare module './events' {
   }
 }
 
-const current = userState(() => ({ profile: undefined as UserProfile | undefined }))
+const current = userState(() => ({ profile: authPersistence.getUserProfile() as UserProfile | null }))
 
 /** The rights of the user in the current business; a guest has all. */
 export function getUserProfile(): UserProfile {
-  return current.profile ?? authPersistence.getUserProfile() ?? guestProfile(authPersistence.getFirstStartDate().toISOString())
+  return current.profile ?? guestProfile(authPersistence.getFirstStartDate().toISOString())
 }
 
 export function setUserProfile(profile: UserProfile | null) {
-  current.profile = profile ?? undefined
+  current.profile = profile
   authPersistence.setUserProfile(profile)
   return profile
 }
