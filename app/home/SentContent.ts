@@ -1,0 +1,19 @@
+import { h, type FunctionalComponent } from 'vue'
+import StoreBadges from '../controls/StoreBadges.vue'
+import { drawMarkup } from '../core/markup'
+import CreateAccountButton from './CreateAccountButton.vue'
+import DashboardView from './DashboardView.vue'
+import { home } from './homeContent'
+import SignInButton from './SignInButton.vue'
+
+/** The elements of ours that the server may place in its content, by their names alone. */
+const elements = {
+  'dashboard-view-wrapper-directive': () => h(DashboardView, { model: home }),
+  'sign-in-button': SignInButton,
+  'create-account-button': CreateAccountButton,
+  'store-badges': StoreBadges,
+}
+
+/** Home content that the server composed. */
+export const SentContent: FunctionalComponent<{ html: string }> = ({ html }) => drawMarkup(html, elements)
+SentContent.props = ['html']

@@ -1,0 +1,36 @@
+import type { HomeContent } from '../../model/home'
+import { version } from '../../model/version'
+import { authPersistence } from '../core/authPersistence'
+import { http } from '../core/http'
+import { nativeBridge } from '../core/nativeBridge'
+import { router } from '../core/router'
+import { language } from '../core/texts'
+
+/** For whom the server composes the screen. The shell stores where a visitor came from. */
+function reader() {
+  const { landing, trade } = router.currentRoute.value.query
+  return {
+    ver: version,
+    landing: landing ?? authPersistence.getValue('landing'),
+    trade: trade ?? authPersistence.getValue('trade'),
+    lang: language.value,
+    platform: nativeBridge.getPlatform(),
+  }
+}
+
+/** A line of a template; what the user wrote over it wins. */
+export interface TemplateLine {
+  customName?: string
+  name?: string
+  customQuantity?: number
+  quantity?: number
+  customPrice?: number
+  price?: number
+}
+
+export const homeContentService = {
+  getContentHtml: (options: { partial: boolean }) => http.get<HomeContent>('homecontent', { ...reader(), ...options }),
+  /** The rows behind those that are here already. */
+  getDashboard: (skip: number) => http.get<HomeContent>('dashboard', { ...reader(), skip }),
+  getTemplatePreview: (id: number | string) => http.get<{ items: TemplateLine[] }>(`templatepreview/${id}`),
+}

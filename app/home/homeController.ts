@@ -1,0 +1,46 @@
+import { computed, reactive } from 'vue'
+import { authPersistence } from '../core/authPersistence'
+import { bindGoBack } from '../core/backStack'
+import { broadcast, on } from '../core/events'
+import { nativeBridge } from '../core/nativeBridge'
+import { isSignedIn } from '../core/navigation'
+import { useScreen } from '../core/screen'
+import { language, res } from '../core/texts'
+import { useAttention } from '../focus/attention'
+import { openDeepLinks } from './deepLinks'
+import { home, loadHome } from './homeContent'
+
+/** The first screen: what wants a look, what can be started, and for a visitor what this is. */
+export function homeController() {
+  const attention = useAttention()
+
+  useScreen({ titleLong: () => (isSignedIn() ? today() : res('HOME.TITLE')) })
+  // From here the phone's back key leaves the app.
+  bindGoBack(() => window.qv?.goBack?.())
+
+  on('login-changed', () => {
+    // Whoever came instead has nothing yet.
+    if (!home.newest) loadHome()
+    if (nativeBridge.isApp()) setTimeout(nativeBridge.onAuthentificationChanged)
+  })
+  on('profile-changed', loadHome)
+  on('refresh', loadHome)
+  on('back-online', loadHome)
+
+  if (!openDeepLinks()) renewUser()
+  loadHome()
+  return reactive({ isLoaded: computed(() => home.hasWaited || (home.isKnown && attention.isLoaded)) })
+}
+
+function today() {
+  const date = new Date().toLocaleDateString(language.value, { weekday: 'long', month: 'long', day: 'numeric' })
+  return date[0].toUpperCase() + date.slice(1)
+}
+
+function renewUser() {
+  // The start of the page has asked for the profile already; every later visit does here.
+  if (home.newest) broadcast('reload-profile')
+  if (nativeBridge.isApp()) broadcast('trigger-app-review')
+  // Nobody waits for it, and the next visit asks again.
+  if (authPersistence.getToken()) import('../auth/authService').then(({ authService }) => authService.refreshUserInfo()).catch(() => {})
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { desk, open, openIn, person, phone } from './browser'
+
+test.each([
+  ['desk', desk, '/', 'From the first estimate to the last payment', 'Create your account'],
+  ['phone', phone, '/', 'From the first estimate to the last payment', 'Create your account'],
+  ['phone, in French', phone, '/fr', 'De la première soumission au dernier paiement', 'Créer votre compte'],
+])('a visitor reads what this is and begins: %s', async (_, size, path, title, button) => {
+  const page = await open(path, size)
+  await page.getByRole('heading', { level: 1, name: title }).waitFor()
+  expect(await page.title()).toMatch(/ - Bildora$/)
+  // The first entry of the attention list leads to an account too.
+  await page.getByRole('main').getByRole('listitem').getByRole('button').first().waitFor()
+  await page.getByRole('main').getByRole('button', { name: button, exact: true }).click()
+  await page.getByRole('dialog').getByLabel(/^(Email|Courriel)$/).waitFor()
+})
+
+test('without an answer of the server the welcome stands all the same', async () => {
+  const context = await person()
+  await context.route('**/api/homecontent*', (route) => route.abort())
+  const page = await openIn(context)
+  await page.getByRole('button', { name: 'Create your account', exact: true }).waitFor()
+})
+
+test('an invitation opens the form with the address filled in', async () => {
+  const page = await open('/?createAccount=maya@example.com')
+  const email = page.getByRole('dialog', { name: 'Create an Account' }).getByLabel('Email')
+  await expect.poll(() => email.inputValue()).toBe('maya@example.com')
+  expect(new URL(page.url()).search).toBe('')
+})
+
+test('a link signs in, and greets the user with the day', async () => {
+  const [email, password] = [`maya.${Date.now()}@example.com`, 'Ladder-and-brush-7']
+  const context = await person()
+  await context.request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  const page = await openIn(context, `/?autoSignIn=${email}&password=${password}`)
+  expect(page.url()).not.toContain(password)
+  await page.getByRole('heading', { level: 1, name: new Date().toLocaleDateString('en', { weekday: 'long', month: 'long', day: 'numeric' }) }).waitFor()
+  expect([await page.getByRole('dialog').count(), await page.getByRole('button', { name: 'Create your account', exact: true }).count()]).toEqual([0, 0])
+})
+
+test('a link opens an entry of the attention list; one to what is not there leaves a clean address', async () => {
+  const context = await person()
+  await context.route('**/api/focus', (route) => route.fulfill({ json: { items: [{ focusType: 'news', id: 4, action: 'url:focus' }] } }))
+  const page = await openIn(context, '/?focusType=news&focusId=4')
+  await page.getByRole('heading', { level: 1, name: 'Focus' }).waitFor()
+  await page.goto('/?openEventType=0&openFeedClientId=7&agendaId=3&agendaDate=2026-10-15&landing=roof')
+  await page.waitForURL('/?landing=roof')
+  await page.getByRole('heading', { level: 1, name: 'From the first estimate' }).waitFor()
+})
