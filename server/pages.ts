@@ -29,8 +29,8 @@ export function pages(app: FastifyInstance, folder: string) {
     reply.headers({
       'Content-Type': file.type,
       'ETag': file.tag,
-      // The name of a built script changes with its content; everything else is asked for again.
-      'Cache-Control': /^\/assets\/.+-[\w-]{8}\.(js|css)$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
+      // What the build has named by its content stays, without a connection too; everything else is asked for again.
+      'Cache-Control': /^\/assets\/(.+-[\w-]{8}\.(js|css)|icons-.{8}\.svg)$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
       'Vary': 'Accept-Encoding',
       'X-Content-Type-Options': 'nosniff',
     })
