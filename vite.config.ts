@@ -5,7 +5,7 @@ import { texts } from './tools/texts.js'
 // Development shows the page of all controls by itself; only the build for the tests takes it along.
 const pages = ['index', ...process.env.BILDORA_CONTROLS ? ['controls'] : []].map((name) => `${import.meta.dirname}/app/${name}.html`)
 
-/** All that the first screen's frame needs, by following its imports: one file in place of thirty. */
+/** All that the first screen's frame imports: one file in place of thirty. The page of controls shares it, so main.ts stays out. */
 function isInFrame(id: string, build: { getModuleInfo: (id: string) => { importedIds: string[] } | null }) {
   if (!frame.size) {
     const add = (module: string) => {
@@ -13,7 +13,7 @@ function isInFrame(id: string, build: { getModuleInfo: (id: string) => { importe
       frame.add(module)
       build.getModuleInfo(module)?.importedIds.forEach(add)
     }
-    add(`${import.meta.dirname}/app/main.ts`)
+    build.getModuleInfo(`${import.meta.dirname}/app/main.ts`)?.importedIds.forEach(add)
   }
   return frame.has(id)
 }
