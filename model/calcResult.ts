@@ -12,9 +12,8 @@ export function resultText(formula: string, context: FormulaUnit) {
   const value = evaluate(formula, context)
   if (!Number.isFinite(value)) return ''
   const meters = convertFromTo(value, context.unit, 'm', 'length')
-  const isPlain = !context.category && /['"]/.test(formula)
   const isLength = context.category === 'length'
-  if (isPlain || (isLength && /^('|ft?)$/.test(context.unit ?? ''))) return formatMeterToFootInch(meters, denominatorOf(meters))
+  if (isLength && /^('|ft?)$/.test(context.unit ?? '')) return formatMeterToFootInch(meters, denominatorOf(meters))
   if (isLength && /^("|in?)$/.test(context.unit ?? '')) return formatMeterToInch(meters, denominatorOf(meters))
   return String(value)
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { calcHistory } from './calcHistory'
 import { conversions, resultText } from './calcResult'
 import { appendFraction, appendUnit, getValueSplit } from './footInch'
-import { evaluate, type FormulaUnit } from './formula'
+import { evaluate, plainUnit, type FormulaUnit } from './formula'
 import { append, display } from './formulaText'
 
 const numeric = {}
@@ -68,12 +68,24 @@ test('a unit is what it means in its category, and a mixed number is in inches o
   expect(evaluate(typed('2 l', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2)
   expect(evaluate(typed('2 1/2', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2.5)
   expect(evaluate(typed('3 1/2', numeric), numeric)).toBe(3.5)
-  expect(evaluate(typed("5' 6", numeric), numeric)).toBe(1.6764)
+})
+
+test.each([
+  ['3 1/2 * 2', '7'],
+  ["5' 6\" + 2", '7\' 6"'],
+  ["5' 6 * 2", "11'"],
+  ["10*12'", "120'"],
+  ["10'*12'", '120'],
+  ["10' 6 * 12ft * 2 in", '21'],
+  ['3m + 50cm', '3.5'],
+  ['5/0', ''],
+])('plain calculation of %s gives %s', (text, result) => {
+  expect(resultText(text, plainUnit(text))).toBe(result)
 })
 
 test.each([
   ['5++', '5+'], ['5+ -2', '5-2'], ['*5', '5'], ['-5', '-5'], ['1.2.3', '1.23'], ['5cm6', '5cm'], ['5cm  6', '5cm 6'],
-  ['5n', '5'], ['10 oz', '10 oz'], ['5’6”', "5'6\""], ['<b>2</b>', '2/'], ['$1,234.50', '1,234.50'],
+  ['5n', '5'], ['10 oz', '10 oz'], ['5’6”', "5'6\""], ['<b>2</b>', '2/'], ['$1,234.50', '1,234.50'], ['5 ft. - 6 in.', '5 ft - 6 in.'],
 ])('typing %s leaves %s', (keys, text) => {
   expect(typed(keys, numeric)).toBe(text)
 })
@@ -88,8 +100,6 @@ test('a result reads as it could be typed', () => {
   expect(resultText("5' 6 1/2", in_('ft', 'length'))).toBe('5\' 6 1/2"')
   expect(resultText('1/16"+5\'', in_('ft', 'length'))).toBe('5\' 1/16"')
   expect(resultText('1m', in_('in', 'length'))).toBe('39 1/4"')
-  expect(resultText("5' + 6\"", numeric)).toBe('5\' 6"')
-  expect(resultText('5/0', numeric)).toBe('')
 })
 
 test('the panel shows a value in the other units', () => {

@@ -21,7 +21,7 @@ interface Part {
   end: number
 }
 
-const number = String.raw`[\d.,]+(?:e[+-]\d+)?`
+const number = String.raw`\.?\d[\d.,]*(?:e[+-]\d+)?`
 const partPattern = (unit: string) =>
   new RegExp(String.raw`( *)(?:(\/) *(${number})|([-+*]?) *(${number})(?:\/(${number}))?)(?: *(${unit}))?`, 'g')
 const plainParts = partPattern('[a-df-wyz\'"]+')
@@ -38,6 +38,13 @@ const dimensionOf = (category?: string) => dimensions[category ?? ''] ?? 0
 const families: Record<string, string[]> = { area: ['area', 'length'], volume: ['volume', 'area', 'length'] }
 
 export const categoryOf = ({ unit, category }: FormulaUnit): string | undefined => category ?? converter(unit)?.category
+
+/** Plain numbers have no unit. Once feet or inches are typed it goes on in feet; their products are numbers again: 10'*12' is 120. */
+export function plainUnit(formula: string): FormulaUnit {
+  const isLength = (factor: string) => /['"f]|(?<!m)i/.test(factor)
+  const lengths = Math.max(...formula.split(/[-+]/).map((term) => term.split('*').filter(isLength).length))
+  return lengths ? { unit: 'ft', category: lengths === 1 ? 'length' : undefined } : {}
+}
 
 /** The unit of a word as a category means it: l is a litre or a pound. */
 export function findUnit(word: string, category?: string, find: (word: string, category?: string) => UnitConversion | null = converter) {
@@ -99,7 +106,7 @@ function group<T>(items: T[], begins: (item: T) => boolean) {
 
 /** The formula as terms that are added, of quantities that are multiplied, of parts that make up one length. */
 export function parse(formula: string, context: FormulaUnit): Part[][][] {
-  const category = categoryOf(context) ?? (/['"]/.test(formula) ? 'length' : undefined)
+  const category = categoryOf(context)
   const terms = group(readParts(formula, category), ({ operator }) => operator === '+' || operator === '-')
   return terms.map((term) => {
     const readsInches = category === 'length' && !term.some((part) => part.unit)

@@ -12,6 +12,8 @@ export function append(formula: string, typed: string, context: FormulaUnit) {
 
 function appendSign(formula: string, sign: string, category?: string) {
   const isUnit = (word: string) => !!findUnit(word, category, converterContains)
+  // The point of an abbreviation: 5 ft. 6 in.
+  if (/\D/.test(sign)) formula = formula.replace(/(?<=[a-df-z])\.$/, '')
   const added = formula + sign
 
   if (/\s/.test(sign)) return formula && `${formula.trimEnd()} `
@@ -42,5 +44,5 @@ export function formatNumberWithCommas(number: string) {
 export function display(formula: string, context: FormulaUnit) {
   const marked = parse(formula, context).flat(2).filter((part) => part.isMarked)
   const text = marked.reduceRight((text, { end }) => `${text.slice(0, end)}"${text.slice(end)}`, formula)
-  return text.replace(/[\d.,]+/g, formatNumberWithCommas).replaceAll('*', '×').replaceAll('-', '−').replace(' ', '\u00a0')
+  return text.replace(/\.?\d[\d.,]*/g, formatNumberWithCommas).replaceAll('*', '×').replaceAll('-', '−').replace(' ', '\u00a0')
 }

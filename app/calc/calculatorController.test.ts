@@ -9,9 +9,8 @@ beforeEach(authPersistence.forgetMemory)
 test('a field gives its value in the unit that it shows and takes the result in the one that it keeps', () => {
   const change = vi.fn()
   const close = vi.fn()
-  const calculator = calculatorController({
-    init: () => 1.524, change, getUnitCategory: () => ({ category: 'length', unit: "'", unitToReturn: 'm' }),
-  }, close)
+  const wall = { init: () => 1.524, change, getUnitCategory: () => ({ category: 'length', unit: "'", unitToReturn: 'm' }) }
+  const calculator = calculatorController(wall, close)
   expect(calculator).toMatchObject({ tab: 'length', unit: 'ft', formula: '5', canApply: true })
 
   type(calculator, "' 6 1/2")
@@ -21,6 +20,12 @@ test('a field gives its value in the unit that it shows and takes the result in 
   calculator.press('=')
   expect(close).toHaveBeenCalledOnce()
   expect(change.mock.lastCall![0]).toBeCloseTo(1.6891, 5)
+
+  const plain = calculatorController(wall, close)
+  plain.setActiveSubTab('numeric')
+  plain.paste("5' 6")
+  plain.apply()
+  expect(change.mock.lastCall![0]).toBeCloseTo(1.6764, 5)
 })
 
 test('without a field it opens as it was left, and remembers units and results', () => {

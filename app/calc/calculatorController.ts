@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { calcHistory } from '../../model/calcHistory'
 import { conversions, resultText } from '../../model/calcResult'
 import { appendFraction, appendUnit, getValueSplit } from '../../model/footInch'
-import { evaluate } from '../../model/formula'
+import { evaluate, plainUnit } from '../../model/formula'
 import { append, display } from '../../model/formulaText'
 import { converter, convertFromTo } from '../../model/units'
 import type { ActiveControl } from '../core/activeControl'
@@ -42,7 +42,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** After "=" a digit begins anew, while an operator goes on from the result. */
   let showsResult = false
 
-  const context = computed(() => ({ unit: unit.value, category: tab.value === 'numeric' ? null : tab.value }))
+  const context = computed(() => (tab.value === 'numeric' ? plainUnit(formula.value) : { unit: unit.value, category: tab.value }))
   const value = computed(() => evaluate(formula.value, context.value))
   const text = computed(() => display(formula.value, context.value))
   const result = computed(() => resultText(formula.value, context.value))
@@ -75,8 +75,9 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     if (!Number.isFinite(value.value)) return
     close()
     const target = field?.unitToReturn ?? field?.unit
-    const converts = target && unit.value && field?.category === tab.value
-    active?.change?.(converts ? convertFromTo(value.value, unit.value, target, tab.value) : value.value)
+    const { unit: from, category } = context.value
+    const converts = target && from && field?.category === category
+    active?.change?.(converts ? convertFromTo(value.value, from, target, category) : value.value)
   }
 
   /** The first time it shows the result in place of the formula, the second time it hands it over. */
@@ -92,7 +93,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     const [before, last] = getValueSplit(formula.value)
     switch (key) {
       case 'clear': return ''
-      case 'back': return formula.value.slice(0, -1)
+      case 'back': return formula.value.trimEnd().slice(0, -1)
       case 'feet': return before + appendUnit(last, "'")
       case 'inches': return before + appendUnit(last, '"')
       case 'fraction': return before + appendFraction(last)
@@ -124,7 +125,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
 
   return reactive({
     tab, unit, formula, value, text, result, resultDisplay, history, canApply,
-    panel: computed(() => conversions(value.value, context.value)),
+    panel: computed(() => (tab.value === 'numeric' ? [] : conversions(value.value, context.value))),
     setActiveSubTab, onUnitSelector, press, paste, apply,
   })
 }
