@@ -20,5 +20,5 @@ test.each<[string, LengthFormat, number]>([
 test('what is typed may be a formula', () => {
   expect(textToLength("5' 6 1/2", feet)).toBe(1.6891)
   expect(textToLength("10' * 12'", { unit: 'ft2', category: 'area' })).toBe(11.14836)
-  expect(textToLength('9', { ...feet, ruleType: 'pitch' })).toBe(0.75)
+  expect(['9', '9/12', '8 1/2 / 12'].map((text) => textToLength(text, { ...feet, ruleType: 'pitch' }))).toEqual([0.75, 0.75, 0.70833])
 })

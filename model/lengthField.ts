@@ -24,6 +24,8 @@ export function lengthToText(value: number, format: LengthFormat) {
 /** What was typed may be a formula, with units or without. */
 export function textToLength(text: string, format: LengthFormat) {
   const context = format.ruleType ? { unit: '"', category: 'length' } : format
-  const typed = evaluate(append('', text, context), context)
+  // Roofers write a pitch as 6/12.
+  const formula = format.ruleType === 'pitch' ? text.replace(/\/ *12 *$/, '') : text
+  const typed = evaluate(append('', formula, context), context)
   return roundTo(convertFromTo(typed, context.unit, 'm', context.category) / scaleOf(format), 5)
 }
