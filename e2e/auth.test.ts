@@ -2,17 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { open, openIn, person, phone } from './browser'
-
-const password = 'Ladder-and-brush-7'
-const newAddress = (name: string) => `${name}.${Date.now()}@example.com`
-
-async function newAccount(name: string) {
-  const email = newAddress(name)
-  const { request } = await person()
-  await request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
-  return email
-}
+import { newAccount, open, openIn, password, person, phone } from './browser'
 
 async function signIn(page: Page, email: string, secret = password) {
   const dialog = page.getByRole('dialog', { name: 'Sign In' })
@@ -36,7 +26,7 @@ test('a guest creates an account, corrects what the form marks, and keeps what w
   await page.waitForFunction(() => localStorage['ls.Guest-Auth'])
   await ask(page, 'PUT', 'user', { firstName: 'Maya' })
 
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
   await page.getByRole('button', { name: 'Create an Account' }).click()
   const dialog = page.getByRole('dialog', { name: 'Create an Account' })
   const [email, first, second] = [dialog.getByLabel('Email'), dialog.getByLabel('Password', { exact: true }), dialog.getByLabel('Confirm Password')]
@@ -52,7 +42,7 @@ test('a guest creates an account, corrects what the form marks, and keeps what w
     ['true', 'Enter a valid email address.', true], ['false', undefined, false], ['true', 'The two passwords are not the same.', false],
   ])
 
-  const address = newAddress('maya')
+  const address = `maya.${Date.now()}@example.com`
   await email.fill(address)
   await second.fill(password)
   await second.press('Enter')
@@ -65,7 +55,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   const email = await newAccount('noor')
   const page = await open('/', phone)
   await page.getByRole('button', { name: 'Menu' }).tap()
-  await page.getByRole('button', { name: 'Sign In' }).tap()
+  await headerOf(page).getByRole('button', { name: 'Sign In' }).tap()
   await signIn(page, email, 'not this one')
   await page.getByText('The email or password is incorrect.').waitFor()
 
@@ -85,7 +75,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   await page.getByRole('button', { name: 'Save' }).tap()
   await page.getByRole('link', { name: 'Open Bildora' }).tap()
   await page.getByRole('button', { name: 'Menu' }).tap()
-  await page.getByRole('button', { name: 'Sign In' }).tap()
+  await headerOf(page).getByRole('button', { name: 'Sign In' }).tap()
   await signIn(page, email, 'Brush-and-ladder-8')
   await page.getByRole('button', { name: 'Menu' }).tap()
   await headerOf(page).getByText(email).waitFor()
@@ -102,7 +92,7 @@ test('two users of one browser see nothing of each other, in no tab', async () =
 
   await headerOf(other).getByRole('button', { name: 'Log Out' }).click()
   await other.getByRole('dialog').getByRole('button', { name: 'Log Out' }).click()
-  await page.getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('maya')
   await signIn(page, noor)
   await headerOf(other).getByText(noor).waitFor()
@@ -116,7 +106,7 @@ test('a provider\'s token counts only when the sign-in began in this tab', async
   const back = `/complete-signin.html?returnUrl=https://example.com/#access_token=${access_token}`
 
   const page = await openIn(context, back)
-  await page.getByRole('button', { name: 'Sign In' }).waitFor()
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).waitFor()
   expect([page.url(), await page.evaluate(() => localStorage['ls.Token'])]).toEqual([new URL('/', page.url()).href, undefined])
 
   await page.evaluate(() => { sessionStorage['signing-in'] = '1' })

@@ -43,16 +43,25 @@ export async function openIn(context: BrowserContext, path = '/') {
   return page
 }
 
-/** The same with a new account that is signed in. */
-export async function member(options?: BrowserContextOptions) {
+export const password = 'Ladder-and-brush-7'
+
+/** A new account; answers its address. */
+export async function newAccount(name = 'member') {
+  const email = `${name}.${crypto.randomUUID()}@example.com`
+  const { request } = await person()
+  await request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  return email
+}
+
+/** A browser whose user is signed in to a new account. `stored` takes the place of what it would remember of that. */
+export async function member(options?: BrowserContextOptions, stored: Record<string, string> = {}) {
   const context = await person(options)
-  const email = `member${Date.now()}@example.com`
-  const password = 'Ladder-and-brush-7'
-  await context.request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  const email = await newAccount()
   const form = { grant_type: 'password', client_id: 'bildora', username: email, password }
-  const user = await (await context.request.post('/vostrand/Token', { form })).json()
-  await context.addInitScript((stored) => {
-    for (const [key, value] of Object.entries(stored)) localStorage[`ls.${key}`] ??= JSON.stringify(value)
-  }, { Token: user.access_token, RefreshToken: user.refresh_token, UserId: String(user.userId), UserName: user.userName, Email: email })
+  const answer = await context.request.post('/vostrand/Token', { form })
+  const { access_token: Token, refresh_token: RefreshToken, userId, userName: UserName } = await answer.json()
+  await context.addInitScript((values) => {
+    for (const [key, value] of Object.entries(values)) localStorage[`ls.${key}`] ??= JSON.stringify(value)
+  }, { Token, RefreshToken, UserId: String(userId), UserName, Email: email, ...stored })
   return context
 }

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { newAccount, open, password } from './browser'
+
+test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
+  const email = await newAccount()
+  const page = await open()
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Sign In' })
+  await dialog.getByLabel('Email').fill(email)
+  await dialog.getByLabel('Password').fill(password)
+
+  await page.context().setOffline(true)
+  await dialog.getByLabel('Password').press('Enter')
+  await dialog.getByText('No internet connection').waitFor()
+  const toast = page.getByRole('status').filter({ hasText: 'No internet connection' })
+  const close = toast.getByRole('button', { name: 'Close' }).locator('svg')
+  await expect.poll(() => close.evaluate((icon: SVGSVGElement) => icon.getBBox().width)).toBeGreaterThan(0)
+
+  await page.context().setOffline(false)
+  await toast.waitFor({ state: 'detached' })
+  await dialog.getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('navigation', { name: 'Menu' }).getByText(email).waitFor()
+})
+
+test('a screen that could not be fetched opens with the next try', async () => {
+  const page = await open('/nowhere')
+  await page.getByRole('heading', { name: 'Page not found' }).waitFor()
+  await page.context().setOffline(true)
+  await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' }).click()
+  await page.getByText('Unable to reach the server.').waitFor()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByText('Unable to reach the server.').waitFor()
+  await page.context().setOffline(false)
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.waitForURL('/')
+  await page.getByRole('heading').first().waitFor()
+})
