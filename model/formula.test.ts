@@ -42,6 +42,12 @@ test.each([
   ["5' 6 1/2 * 2", 'ft', 11.08334],
   ["5' 6\" / 2", 'ft', 2.75],
   ["5' 6/2", 'ft', 2.75],
+  // As others write it
+  ["5' 6''", 'ft', 5.5],
+  ['5´ 6½”', 'ft', 5.54167],
+  ['5 pi 6 po', 'ft', 5.5],
+  ['5 pieds 6 pouces', 'ft', 5.5],
+  ['5 pies 6 pulgadas', 'ft', 5.5],
   // Whose unit is whose
   ['1m', 'ft', 3.2806],
   ['12 in', 'ft', 1],
@@ -64,7 +70,7 @@ test.each([
 })
 
 test('a unit is what it means in its category, and a mixed number is in inches only among lengths', () => {
-  expect(evaluate(typed('10 oz', in_('l', 'volume')), in_('l', 'volume'))).toBe(0.29574)
+  expect(['10 oz', '10 ounces'].map((text) => evaluate(typed(text, in_('l', 'volume')), in_('l', 'volume')))).toEqual([0.29574, 0.29574])
   expect(evaluate(typed('2 l', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2)
   expect(evaluate(typed('2 1/2', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2.5)
   expect(evaluate(typed('3 1/2', numeric), numeric)).toBe(3.5)

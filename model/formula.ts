@@ -1,5 +1,6 @@
+import { meterToFoot, meterToInch } from './conversions'
 import { roundTo } from './rounding'
-import { converter, type UnitConversion } from './units'
+import { converter, converterContains } from './units'
 
 /** What a formula is answered in: a unit, whose category says what may be typed; neither for plain numbers. */
 export interface FormulaUnit {
@@ -28,8 +29,8 @@ const plainParts = partPattern('[a-df-wyz\'"]+')
 /** In an area 5ft2 are square feet, in a length 5' 2". */
 const spatialParts = partPattern('(?:m|ft|in|y)[23]|[a-df-wyz\'"]+')
 
-const isFoot = (unit?: string) => unit === "'" || unit === 'f' || unit === 'ft'
-const isInch = (unit?: string) => unit === '"' || unit === 'i' || unit === 'in'
+const isFoot = (unit?: string) => converter(unit, 'length')?.to === meterToFoot
+const isInch = (unit?: string) => converter(unit, 'length')?.to === meterToInch
 const toNumber = (text: string) => parseFloat(text.replaceAll(',', '')) || 0
 
 const dimensions: Record<string, number> = { length: 1, area: 2, volume: 3 }
@@ -41,16 +42,19 @@ export const categoryOf = ({ unit, category }: FormulaUnit): string | undefined 
 
 /** Plain numbers have no unit. Once feet or inches are typed it goes on in feet; their products are numbers again: 10'*12' is 120. */
 export function plainUnit(formula: string): FormulaUnit {
-  const isLength = (factor: string) => /['"f]|(?<!m)i/.test(factor)
+  const isLength = (factor: string) => /['"fp]|(?<!m)i/.test(factor)
   const lengths = Math.max(...formula.split(/[-+]/).map((term) => term.split('*').filter(isLength).length))
   return lengths ? { unit: 'ft', category: lengths === 1 ? 'length' : undefined } : {}
 }
 
-/** The unit of a word as a category means it: l is a litre or a pound. */
-export function findUnit(word: string, category?: string, find: (word: string, category?: string) => UnitConversion | null = converter) {
-  for (const family of families[category ?? ''] ?? [category]) {
-    const unit = find(word, family)
-    if (unit) return unit
+/** The unit of a word, or of its first letters, as a category means it: l is a litre or a pound. */
+export function findUnit(word: string, category?: string) {
+  if (!word) return null
+  for (const find of [converter, converterContains]) {
+    for (const family of families[category ?? ''] ?? [category]) {
+      const unit = find(word, family)
+      if (unit) return unit
+    }
   }
   return null
 }

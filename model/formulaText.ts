@@ -1,17 +1,20 @@
 import { categoryOf, findUnit, parse, type FormulaUnit } from './formula'
-import { converterContains } from './units'
 
 /** Signs that phones, pasted texts and our own amounts write in another way. */
-const alike: Record<string, string> = { 'x': '*', '×': '*', '÷': '/', '−': '-', '’': "'", '′': "'", '”': '"', '″': '"' }
+const alike: Record<string, string> = {
+  'x': '*', '×': '*', '÷': '/', '⁄': '/', '−': '-',
+  '’': "'", '‘': "'", '′': "'", '´': "'", '`': "'", '”': '"', '“': '"', '″': '"',
+}
 
 /** Adds what is typed or pasted; signs that can't go on the formula fall away. */
 export function append(formula: string, typed: string, context: FormulaUnit) {
   const category = categoryOf(context)
-  return [...typed.toLowerCase()].reduce((text, sign) => appendSign(text, alike[sign] ?? sign, category), formula)
+  const signs = typed.toLowerCase().replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC')}`)
+  return [...signs].reduce((text, sign) => appendSign(text, alike[sign] ?? sign, category), formula)
 }
 
 function appendSign(formula: string, sign: string, category?: string) {
-  const isUnit = (word: string) => !!findUnit(word, category, converterContains)
+  const isUnit = (word: string) => !!findUnit(word, category)
   // The point of an abbreviation: 5 ft. 6 in.
   if (/\D/.test(sign)) formula = formula.replace(/(?<=[a-df-z])\.$/, '')
   const added = formula + sign
@@ -29,6 +32,7 @@ function appendSign(formula: string, sign: string, category?: string) {
     return goesOn && !(sign === '.' && /\.\d*$/.test(formula)) ? added : formula
   }
   if (/[,e]/.test(sign)) return /\d$/.test(formula) ? added : formula
+  if (formula.endsWith("'") && sign === "'") return `${formula.slice(0, -1)}"`
   const word = /\d\.? *([^\d\s.,e+*/-]*)$/.exec(formula)?.[1]
   return word !== undefined && isUnit(word + sign) ? added : formula
 }

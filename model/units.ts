@@ -53,6 +53,10 @@ const conversionTable = [
   row('"', 'length', convert.inchToMeter, convert.meterToInch),
   row('i', 'length', convert.inchToMeter, convert.meterToInch),
   row('in', 'length', convert.inchToMeter, convert.meterToInch),
+  // Pied, pie; pouce; pulgada
+  row('pi', 'length', convert.footToMeter, convert.meterToFoot),
+  row('po', 'length', convert.inchToMeter, convert.meterToInch),
+  row('pu', 'length', convert.inchToMeter, convert.meterToInch),
   row('m2', 'area'),
   row('ft2', 'area', convert.squareFootToSquareMeter, convert.squareMeterToSquareFoot),
   row('in2', 'area', convert.squareInchToSquareMeter, convert.squareMeterToSquareInch),
