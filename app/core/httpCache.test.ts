@@ -46,6 +46,16 @@ test.each<[string, () => unknown]>([
   expect(await read('project/12', { silent: false })).not.toBe(before)
 })
 
+test('an answer that was on its way during a write is not kept', async () => {
+  let answer = (_: unknown) => {}
+  vi.mocked(http.get).mockReturnValueOnce(new Promise((send) => { answer = send }))
+  const reading = read('project/12')
+  const saved = await httpCacheService.put('project/12', { id: 12 })
+  answer({ id: 12 })
+  await reading
+  expect(await read('project/12')).toBe(saved)
+})
+
 test('an answer for somebody who has left is not kept', async () => {
   const reading = read('client/7')
   freshUser()

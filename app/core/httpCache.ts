@@ -5,7 +5,7 @@ import { userState } from './pageState'
 
 interface Entry { url: string, data: unknown }
 
-const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()) }))
+const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()), clearings: 0 }))
 
 const keyOf = (url: string, query?: object) => url + (query ? JSON.stringify(query) : '')
 
@@ -22,12 +22,13 @@ function hold(entries: Map<string, Entry>, key: string, entry: Entry) {
 export const httpCacheService = {
   async get<T>(url: string, query?: object) {
     // An answer for somebody who has left goes where nobody reads it.
-    const { entries } = cache
+    const { entries, clearings } = cache
     const key = keyOf(url, query)
     const held = entries.get(key)
     if (held) return held.data as T
     const data = await http.get<T>(url, query)
-    hold(entries, key, { url, data })
+    // Something was written meanwhile: this answer may be older.
+    if (clearings === cache.clearings) hold(entries, key, { url, data })
     return data
   },
 
@@ -57,6 +58,7 @@ export const httpCacheService = {
 
   /** Forgets what begins with a path: project/12 with all its queries, and project/120 too. */
   clear(url: string) {
+    cache.clearings++
     const path = url.split('?')[0]
     for (const [key, entry] of cache.entries) {
       if (entry.url.startsWith(path)) cache.entries.delete(key)
