@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { backStack } from './backStack'
 import { dialogStack, showDialog } from './dialogs'
 import { broadcast } from './events'
-import { confirm, endPopup, error, popup } from './messages'
+import { alert, confirm, endPopup, error, popup } from './messages'
 import { pullDownRefresh } from './pullDownRefresh'
 
 const content = {}
@@ -47,6 +47,9 @@ test('a question answers with the button, and the step back counts as no', async
   const again = confirm({ msg: 'Leave?' })
   backStack.goBack()
   expect([await again, popup.shown]).toEqual([false, undefined])
+  const replaced = confirm({ msg: 'Leave?', yes, no: yes })
+  alert({ msg: 'The connection is lost' })
+  expect([await replaced, yes.mock.calls.length]).toEqual([false, 1])
 })
 
 test('a refused sign-in shows no error; a failure that can be retried offers it', () => {

@@ -1,4 +1,4 @@
-import { inject, markRaw, reactive, shallowReactive, type Component, type InjectionKey } from 'vue'
+import { inject, markRaw, onUnmounted, reactive, shallowReactive, type Component, type InjectionKey } from 'vue'
 import { backStack } from './backStack'
 import { on } from './events'
 import { nextLayer } from './layers'
@@ -53,6 +53,12 @@ export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
 
 /** The dialog that a view is shown in. */
 export const useDialog = () => inject(dialogKey)!
+
+/** For what takes the focus while it is open: whoever opened it goes on where they were. */
+export function returnFocus() {
+  const before = document.activeElement as HTMLElement | null
+  onUnmounted(() => before?.isConnected && before.focus({ preventScroll: true }))
+}
 
 /** Opens a dialog above everything else. */
 export function showDialog<Model extends object>(request: DialogRequest<Model>): DialogHandle<Model> {

@@ -1,8 +1,5 @@
 import { markRaw, type Component } from 'vue'
 import { backStack } from './backStack'
-import { showDialog } from './dialogs'
-import DeleteQuestion from './DeleteQuestion.vue'
-import DeleteQuestionFooter from './DeleteQuestionFooter.vue'
 import { on } from './events'
 import { nextLayer } from './layers'
 import { pageState } from './pageState'
@@ -63,16 +60,18 @@ declare module './events' {
   }
 }
 
-interface Popup {
+export interface Popup {
   caption: string
   msg?: string
   dynamic?: Component
   /** Shows a line to type in. */
   asksInput?: boolean
   /** The last one is the safe answer. */
-  buttons: { text: string, act?: () => void }[]
+  buttons: { text: string, act?: () => void, danger?: boolean }[]
   /** The close mark and the step back. */
   close?: () => void
+  /** Runs last, also when nobody answered: another message or page took its place. */
+  ended?: () => void
 }
 
 /** The one message in front of everything; a second replaces the first. */
@@ -82,7 +81,9 @@ const backListener = { goBack: () => endPopup(popup.shown?.close) }
 let resumePull = () => {}
 
 function showPopup(shown: Popup) {
-  if (!popup.shown) {
+  if (popup.shown) {
+    popup.shown.ended?.()
+  } else {
     backStack.addListener(backListener)
     resumePull = pullDownRefresh.pause()
   }
@@ -92,13 +93,15 @@ function showPopup(shown: Popup) {
 /** Closes the message, then acts: the action may show the next one. */
 export function endPopup(act?: () => void) {
   if (!popup.shown) return
+  const { ended } = popup.shown
   popup.shown = undefined
   backStack.removeListener(backListener)
   resumePull()
   act?.()
+  ended?.()
 }
 
-export function alert({ caption = res('BD'), msg, callback, dynamic }: AlertRequest) {
+export function alert({ caption = res('BD'), msg, callback, dynamic }: AlertRequest = {}) {
   showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK'), act: callback }], close: callback })
 }
 
@@ -115,29 +118,28 @@ export function error(request: ErrorRequest) {
 }
 
 /** A question; true for yes. The safe answer, no, is the main button. */
-export function confirm(request: ConfirmRequest): Promise<boolean> {
-  return new Promise((answer) => {
-    const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, close = no } = request
-    const say = (value: boolean, act?: () => void) => () => {
-      act?.()
-      answer(value)
-    }
-    showPopup({
-      caption,
-      msg,
-      buttons: [
-        ...yes2Text ? [{ text: textOr(yes2Text), act: say(false, yes2) }] : [],
-        { text: textOr(yesText), act: say(true, yes) },
-        { text: textOr(noText), act: say(false, no) },
-      ],
-      close: say(false, close),
-    })
-  })
+export function confirm(request: ConfirmRequest = {}) {
+  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, close = no } = request
+  return new Promise<boolean>((answer) => showPopup({
+    caption,
+    msg,
+    buttons: [
+      ...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [],
+      { text: textOr(yesText), act() { answer(true); yes?.() } },
+      { text: textOr(noText), act: no },
+    ],
+    close,
+    ended: () => answer(false),
+  }))
 }
 
-export function confirmDelete(request: DeleteRequest) {
-  const views = { content: DeleteQuestion, footer: DeleteQuestionFooter }
-  showDialog({ title: request.caption, model: request, ...views, popupStyle: true, noScroll: true })
+/** Asks before unsaved changes are lost: beforeLeave: () => !isChanged || quitPageConfirm() */
+export const quitPageConfirm = (leave?: () => void) =>
+  confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY', yes: leave })
+
+export function confirmDelete({ caption = '', confirmMsg, confirmText = 'QV.DELETE', onDeleteCallback }: DeleteRequest) {
+  const buttons = [{ text: textOr(confirmText), act: onDeleteCallback, danger: true }, { text: res('QV.CANCEL') }]
+  showPopup({ caption, msg: confirmMsg, buttons })
 }
 
 /** One text of up to 512 characters. */

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { open } from './browser'
+
+test('dialogs work without a mouse', async () => {
+  const page = await open('/controls.html?only=Dialogs')
+  const focused = page.locator(':focus')
+  const dialog = page.getByRole('dialog')
+  await page.getByRole('button', { name: 'showDialog', exact: true }).press('Enter')
+  await dialog.getByRole('button', { name: 'One more' }).press('Enter')
+  await page.getByRole('dialog', { name: 'On top' }).waitFor()
+  await page.getByRole('button', { name: 'alert', includeHidden: true }).focus()
+  expect(await focused.getAttribute('aria-label')).toBe('On top')
+
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused.innerText()).toBe('One more')
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused.innerText()).toBe('showDialog')
+  expect(await dialog.count()).toBe(0)
+})
+
+test('a key that is held starts nothing twice', async () => {
+  const page = await open('/controls.html?only=Dialogs')
+  await page.getByRole('button', { name: 'underWait, message' }).focus()
+  for (let presses = 0; presses < 3; presses++) await page.keyboard.down('Enter')
+  await page.getByRole('button', { name: 'Close' }).press('Enter')
+  await page.getByText('Done.').waitFor()
+  expect(await page.getByText('Done.').innerText()).toBe('Done.')
+})
