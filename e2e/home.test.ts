@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { desk, open, openIn, person, phone } from './browser'
+import { desk, newAccount, open, openIn, password, person, phone } from './browser'
 
 test.each([
   ['desk', desk, '/', 'From the first estimate to the last payment', 'Create your account'],
@@ -30,10 +30,7 @@ test('an invitation opens the form with the address filled in', async () => {
 })
 
 test('a link signs in, and greets the user with the day', async () => {
-  const [email, password] = [`maya.${Date.now()}@example.com`, 'Ladder-and-brush-7']
-  const context = await person()
-  await context.request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
-  const page = await openIn(context, `/?autoSignIn=${email}&password=${password}`)
+  const page = await open(`/?autoSignIn=${await newAccount()}&password=${password}`)
   expect(page.url()).not.toContain(password)
   await page.getByRole('heading', { level: 1, name: new Date().toLocaleDateString('en', { weekday: 'long', month: 'long', day: 'numeric' }) }).waitFor()
   expect([await page.getByRole('dialog').count(), await page.getByRole('button', { name: 'Create your account', exact: true }).count()]).toEqual([0, 0])

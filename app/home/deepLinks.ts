@@ -42,15 +42,15 @@ const links: DeepLink[] = [
 function openMessage({ openEventType, openUserId: userId, openChannelId: channelId, openFeedClientId, openProjectId }: Values) {
   const type = parseInt(openEventType)
   if (type !== chatMessage) {
-    if (openProjectId) open(`${type === requestForProposal ? 'lead-preview' : 'estimate'}/${openProjectId}`)
+    if (openProjectId) visit(`${type === requestForProposal ? 'lead-preview' : 'estimate'}/${openProjectId}`)
   } else if (openFeedClientId) {
-    open(`client-feed/${openFeedClientId}`)
+    visit(`client-feed/${openFeedClientId}`)
   } else {
     raise('chat', { userId, channelId })
   }
 }
 
-const open = (url: string) => { if (canOpen({ url })) navigateTo(url) }
+const visit = (url: string) => { if (canOpen({ url })) navigateTo(url) }
 
 /** Does what the address asks for and takes it out of there. Answers whether that was a way to an account. */
 export function openDeepLinks() {
