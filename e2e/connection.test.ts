@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newAccount, open, password } from './browser'
+import { newAccount, open, openIn, password, person } from './browser'
 
 test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
   const email = await newAccount()
@@ -22,8 +22,11 @@ test('without a connection the page says so and keeps what was typed; it goes ou
   await page.getByRole('navigation', { name: 'Menu' }).getByText(email).waitFor()
 })
 
-test('a screen that could not be fetched opens with the next try', async () => {
-  const page = await open('/nowhere')
+test('a screen that could not be fetched opens with the next try, the first one by itself', async () => {
+  const context = await person()
+  let refusals = 3
+  await context.route('**/NotFoundScreen*', (route) => (refusals-- > 0 ? route.abort() : route.continue()))
+  const page = await openIn(context, '/nowhere')
   await page.getByRole('heading', { name: 'Page not found' }).waitFor()
   await page.context().setOffline(true)
   await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' }).click()

@@ -92,10 +92,14 @@ router.afterEach((to, from, failure) => {
   }
 })
 
-// The screen's script did not come: no connection, or a newer version has taken its place. That one comes with a new page.
-router.onError((failure, to) => {
+// The screen's script did not come.
+router.onError((failure, to, from) => {
+  const again = () => router.push(to).catch(() => {}) // It comes back here.
+  // Without a first screen there is nothing to look at meanwhile, so the page goes on asking.
+  if (!from.matched.length) return void setTimeout(again, 2000)
   loading?.()
-  showError(failure, { retry: () => (navigator.onLine ? location.assign(to.fullPath) : router.push(to)) })
+  // With a connection, a newer version has taken its place: that one comes with a new page.
+  showError(failure, { retry: () => (navigator.onLine ? location.assign(to.fullPath) : again()) })
 })
 
 /** The screen of the last change of address is in the page. */
