@@ -120,13 +120,12 @@ test.each<[string, Record<string, string>, renewal: number, path: string, reques
   expect(JSON.stringify([answer, reports])).not.toMatch(/old|new|r1/)
 })
 
-test('a renewal without a connection asks nobody to sign in', async () => {
+test.each([['without a connection', 0, -1], ['while the server is out of order', 503, 503]])('a renewal %s asks nobody to sign in', async (_, answer, status) => {
   authPersistence.setToken('old')
   authPersistence.setRefreshToken('r1')
-  serve((path) => (path === 'Token' ? 0 : 401))
-  expect((await failure({ url: 'a' })).status).toBe(-1)
-  expect(prompts).toEqual([])
-  expect(toast.lostConnection).toBe(true)
+  serve((path) => (path === 'Token' ? answer : 401))
+  expect((await failure({ url: 'a' })).status).toBe(status)
+  expect([prompts, toast.lostConnection]).toEqual([[], status === -1])
 })
 
 test('who signs out while the token is renewed stays signed out', async () => {

@@ -69,8 +69,9 @@ async function hasNewToken(refused: string | null) {
     await tokenRefresher.refresh(authPersistence.getUserId(), refreshToken)
     return true
   } catch (failure) {
-    // Without a connection nobody can sign in either.
-    if ((failure as Answer).status !== -1) return false
+    const { status } = failure as Answer
+    // A server out of reach or out of order has refused nothing, and nobody can sign in there either.
+    if (status !== -1 && !(status >= 500)) return false
     note(failure as Answer)
     throw failure
   }
