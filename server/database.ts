@@ -43,11 +43,19 @@ export const plain = (text: unknown) => String(text ?? '').normalize('NFD').repl
 /** The one file that keeps everything. What a request was answered survives a loss of power. */
 export function openDatabase(folder: string) {
   mkdirSync(folder, { recursive: true })
-  const sqlite = new Sqlite(join(folder, 'bildora.sqlite'))
-  sqlite.pragma('journal_mode = WAL')
+  const file = join(folder, 'bildora.sqlite')
+  const sqlite = new Sqlite(file, { timeout: 1000 })
+  try {
+    // One server alone: a second one would write over what this one has read.
+    sqlite.pragma('locking_mode = EXCLUSIVE')
+    sqlite.pragma('journal_mode = WAL')
+  } catch (failure) {
+    throw new Error(`${file}: ${(failure as Error).message}`)
+  }
   sqlite.pragma('synchronous = FULL')
   sqlite.pragma('foreign_keys = ON')
-  // holds(name, 'electricite') finds "Électricité Roy".
+  // holds(name, 'electricite') finds "Électricité Roy"; order by plain(name) puts it between "Eaton" and "Faber".
+  sqlite.function('plain', { deterministic: true }, plain)
   sqlite.function('holds', { deterministic: true }, (text, part) => Number(plain(text).includes(plain(part))))
 
   const statements = new Map<string, Sqlite.Statement>()
@@ -56,9 +64,11 @@ export function openDatabase(folder: string) {
     statements.set(text, statement)
     return statement
   }
+  const all = <Row>(query: Sql) => prepare(query).all(...query.values) as Row[]
   return {
-    all: <Row>(query: Sql) => prepare(query).all(...query.values) as Row[],
-    get: <Row>(query: Sql) => prepare(query).get(...query.values) as Row | undefined,
+    all,
+    /** The first row. The query runs to its end all the same: only there a change that returns its row is kept, or fails. */
+    get: <Row>(query: Sql) => all<Row>(query).at(0),
     run: (query: Sql) => { prepare(query).run(...query.values) },
     /** All of the changes or none of them. */
     together: <T>(work: () => T) => sqlite.transaction(work)(),

@@ -1,0 +1,29 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { openDatabase, sql } from './database'
+
+function folder() {
+  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  return data
+}
+
+test('a change that cannot be kept fails, though it has answered its row', () => {
+  const db = openDatabase(folder())
+  onTestFinished(db.close)
+  db.run(sql`create table part (id integer primary key, whole integer references part deferrable initially deferred)`)
+  // What is deferred fails when everything is written down, as on a full disk.
+  expect(() => db.get(sql`insert into part (whole) values (7) returning id`)).toThrow('FOREIGN KEY')
+  expect(db.all(sql`select * from part`)).toEqual([])
+})
+
+test('one server alone writes into a folder, and a damaged file is named', () => {
+  const data = folder()
+  const first = openDatabase(data)
+  expect(() => openDatabase(data)).toThrow(/bildora.sqlite: database is locked/)
+  first.close()
+  writeFileSync(join(data, 'bildora.sqlite'), 'No database'.repeat(100))
+  expect(() => openDatabase(data)).toThrow(/bildora.sqlite: file is not a database/)
+})
