@@ -2,6 +2,9 @@ import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
 import { texts } from './tools/texts.js'
 
+// Settings that the page's head names; the others stand in app/core/settings.ts.
+for (const name of ['VITE_SERVER', 'VITE_FACEBOOK_APP_ID']) process.env[name] ??= ''
+
 // Development shows the page of all controls by itself; only the build for the tests takes it along.
 const pages = ['index', ...process.env.BILDORA_CONTROLS ? ['controls'] : []].map((name) => `${import.meta.dirname}/app/${name}.html`)
 

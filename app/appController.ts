@@ -11,6 +11,7 @@ import { nativeBridge } from './core/nativeBridge'
 import { pullDownRefresh } from './core/pullDownRefresh'
 import { keepsScreen, router, screen, screenShown } from './core/router'
 import { serverUrls } from './core/serverUrls'
+import { settings } from './core/settings'
 import { shell } from './core/shell'
 import { findText, language, useLanguage, type Language } from './core/texts'
 import { armGuestReminder } from './guestReminder'
@@ -58,6 +59,7 @@ export async function afterStart() {
   armGuestReminder()
   const { followOtherTabs } = await import('./auth/session')
   followOtherTabs()
+  if (settings.facebookAppId) (await import('./core/facebookSdk')).loadFacebookSdk()
 }
 
 /** An address may choose the language of somebody who never chose one. */

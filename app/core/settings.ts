@@ -31,6 +31,8 @@ export const settings = {
   /** A public page that looks up the address in its query `q`. */
   mapSearch: import.meta.env.VITE_MAP_SEARCH ?? 'https://www.google.com/maps',
 
+  /** Our application at the social network, for its own dialog that shares documents. */
+  facebookAppId: import.meta.env.VITE_FACEBOOK_APP_ID ?? '',
   /** Our own pages on the two sites. */
   facebookPage: import.meta.env.VITE_FACEBOOK_PAGE ?? '',
   twitterPage: import.meta.env.VITE_TWITTER_PAGE ?? '',

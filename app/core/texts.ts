@@ -12,13 +12,17 @@ const texts = shallowRef<Record<string, string>>({})
 export const language = shallowRef<Language>()
 
 const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
+let newest: Language
 let misses = 0
 
-/** Fetches the texts of a language once and shows them. */
+/** Fetches the texts of a language once and shows them, unless another has been asked for meanwhile. */
 export async function useLanguage(wanted: Language) {
+  newest = wanted
   files[wanted] ??= fetchTexts(wanted)
   try {
-    texts.value = await files[wanted]
+    const found = await files[wanted]
+    if (wanted !== newest) return
+    texts.value = found
     language.value = wanted
   } catch (failure) {
     delete files[wanted]
