@@ -9,7 +9,7 @@ import { page, resource } from './resource'
 import { testHouse } from './testHouse'
 
 const noteRecord = record({
-  title: v.pipe(v.string(), v.maxLength(50)), stars: v.nullish(digits), isPublic: v.nullish(v.boolean()), answer: v.nullish(v.string()),
+  id: digits, title: v.pipe(v.string(), v.maxLength(50)), stars: v.nullish(digits), isPublic: v.nullish(v.boolean()), answer: v.nullish(v.string()),
 })
 
 /** A room as any other. */
@@ -21,7 +21,7 @@ const notes: Room = (house) => {
   })
   route('GET notes', 'clients', (ask) => {
     const { filter = '' } = ask.query
-    return { found: notes.list(ask, { where: sql`holds(title, ${filter})`, order: sql`stars desc`, ...check(page, ask.query) }) }
+    return { found: notes.list(ask, { where: sql`holds(title, ${filter})`, order: sql`plain(title)`, ...check(page, ask.query) }) }
   })
   route('GET note/:id', 'anyone', (ask) => notes.read(ask, ask.params.id))
   route('POST note', 'clients', (ask) => notes.create(ask, ask.body))
@@ -37,11 +37,12 @@ async function noteHouse() {
 }
 
 test('a change of one field keeps the others, those that nobody named too', async () => {
-  const { guest } = await noteHouse()
-  const { ask } = await guest()
+  const { guest, house: { db } } = await noteHouse()
+  const { ask, id } = await guest()
   const { data } = await ask('POST note', { title: 'Roof', stars: '4', colour: { of: 'tiles' } })
   expect(data).toEqual({ id: 1, userId: 1, title: 'Roof', stars: 4, colour: { of: 'tiles' } })
-  expect((await ask('PUT note/1', { stars: 5, id: 7, userId: 7 })).data).toEqual({ ...data, stars: 5 })
+  expect((await ask('PUT note/1', { stars: 5, id: 7, userId: id, shareId: id })).data).toEqual({ ...data, stars: 5 })
+  expect(JSON.stringify(db.all(sql`select * from note`))).not.toContain(id)
   expect((await ask('DELETE note/1')).status).toBe(200)
   expect((await ask('GET note/1')).status).toBe(404)
 })
@@ -49,15 +50,15 @@ test('a change of one field keeps the others, those that nobody named too', asyn
 test('lists find text as people type it, by pages', async () => {
   const { guest } = await noteHouse()
   const { ask } = await guest()
-  for (const [i, title] of ['Électricité Roy', 'Plomberie', "'; drop table note; --", 'Électro', '<b>100%</b>'].entries()) await ask('POST note', { title, stars: i })
+  for (const title of ['Électro', 'Plomberie', "'; drop table note; --", 'Électricité Roy', '<b>100%</b>']) await ask('POST note', { title })
   const titles = async (query: object) => {
     const { found } = (await ask(`GET notes?${new URLSearchParams(query as Record<string, string>)}`)).data
     return [found.total, ...found.items.map((note: { title: string }) => note.title)]
   }
-  expect(await titles({ filter: 'ELECTR' })).toEqual([2, 'Électro', 'Électricité Roy'])
+  expect(await titles({ filter: 'ELECTR' })).toEqual([2, 'Électricité Roy', 'Électro'])
   expect(await titles({ filter: "'; drop" })).toEqual([1, "'; drop table note; --"])
   expect(await titles({ filter: '%' })).toEqual([1, '<b>100%</b>'])
-  expect(await titles({ skip: 1, take: 2 })).toEqual([5, 'Électro', "'; drop table note; --"])
+  expect(await titles({ skip: 1, take: 2 })).toEqual([5, '<b>100%</b>', 'Électricité Roy'])
 })
 
 test('another workspace sees nothing, whatever id it asks for', async () => {

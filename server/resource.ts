@@ -25,40 +25,57 @@ interface Kind<Fields extends v.ObjectEntries> {
 
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
-/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`name` } */
+/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`plain(name)` } */
 interface Wish { where?: Sql, order?: Sql, skip?: number, take?: number }
 
+const count = v.pipe(digits, v.minValue(0))
 /** The part of a list that a screen asks for. */
-export const page = v.object({ skip: v.optional(digits, 0), take: v.optional(digits, 25) })
+export const page = v.object({ skip: v.optional(count, 0), take: v.optional(count, 25) })
 
 /** The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
- *  published. Every call brings along who asks, so no route can forget to look.
+ *  published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
  *
- *    const clients = resource(house, 'client', { record: clientRecord, right: 'clients', columns: ['name'] })
- *    route('GET client/:id', 'anyone', (ask) => clients.read(ask, ask.params.id))
- *    route('GET clients', 'clients', (ask) => ({ all: clients.list(ask, { order: sql`name`, ...check(page, ask.query) }) })) */
+ *    export function client(house: House) {
+ *      const { route } = house
+ *      const clients = resource(house, 'client', { record: clientRecord, right: 'clients', columns: ['name', 'status'] })
+ *
+ *      route('GET clients', 'clients', (ask) => {
+ *        const { filter = '' } = ask.query
+ *        return { all: clients.list(ask, { where: sql`holds(name, ${filter})`, order: sql`plain(name)`, ...check(page, ask.query) }) }
+ *      })
+ *      route('POST client', 'clients', (ask) => clients.create(ask, ask.body))
+ *      route('GET client/:id', 'anyone', (ask) => clients.read(ask, ask.params.id))
+ *      route('PUT client/:id', 'anyone', (ask) => clients.change(ask, ask.params.id, ask.body))
+ *      route('DELETE client/:id', 'anyone', (ask) => clients.remove(ask, ask.params.id))
+ *    } */
 export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, name: string, kind: Kind<Fields>) {
   type Entry = v.InferOutput<typeof kind.record> & { id: number, userId: number, shareId?: string }
+  type Id = string | number
   const { record, right, columns = [], shared } = kind
   const table = sql`"${word(name)}"`
   tables.push(table)
-  db.run(sql`create table if not exists ${table} (
-    id integer primary key autoincrement, workspace integer not null references workspace,
-    user integer not null references user, share text unique, data text not null)`)
-  const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
-  for (const field of columns.filter((field) => !present.includes(field)).map(word)) {
-    db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
-    db.run(sql`create index "${word(name)}_${field}" on ${table} (workspace, "${field}")`)
-  }
+  db.together(() => {
+    db.run(sql`create table if not exists ${table} (
+      id integer primary key autoincrement, workspace integer not null references workspace,
+      user integer not null references user, share text unique, data text not null)`)
+    const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
+    const missing = columns.filter((field) => !present.includes(field)).map(word)
+    for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
+    // One index over all of them, so that no list has to open the records that it leaves out.
+    const index = sql`"${word(`${name}_list`)}"`
+    const listed = columns.map(word).reduce((before, field) => sql`${before}, "${field}"`, sql`workspace, user`)
+    if (missing.length) db.run(sql`drop index if exists ${index}`)
+    db.run(sql`create index if not exists ${index} on ${table} (${listed})`)
+  })
 
   const rightOf = ({ caller }: Ask) => (right === 'own' ? AccessRight.UserOnly : right && caller?.rights[right])
   const whole = ({ id, user, share, data }: Row): Entry => ({ ...JSON.parse(data), id, userId: user, shareId: share ?? undefined })
 
   /** A record with the fields that this caller may see and change, all when there is no list of them. */
-  function open(ask: Ask, id: string | number): { row: Row, sees?: string[], changes?: string[] } {
+  function open(ask: Ask, id: Id): { row: Row, sees?: string[], changes?: string[] } {
     const { caller } = ask
     const row = db.get<Row & { published: number }>(sql`
-      select *, ${shared?.published ?? sql`0`} as published from ${table}
+      select id, workspace, user, share, data, ${shared?.published ?? sql`0`} as published from ${table}
       where id = ${/^\d+$/.test(String(id)) ? Number(id) : null} or share = ${id}`)
     if (row && row.workspace === caller?.workspace) {
       const mine = row.user === caller.user
@@ -71,7 +88,7 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
   }
 
   /** The same for what only members do. */
-  function own(ask: Ask, id: string | number) {
+  function own(ask: Ask, id: Id) {
     const { row, changes } = open(ask, id)
     if (changes) throw forbidden()
     return row
@@ -79,7 +96,13 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
 
   const pick = (entry: object, fields: string[]) => Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field)))
 
-  function read(ask: Ask, id: string | number) {
+  /** What comes in, without what this frame alone gives to a record. */
+  function fieldsOf(body: unknown, schema: v.GenericSchema) {
+    const { id, userId, shareId, ...fields } = check(schema, body) as Partial<Entry>
+    return fields
+  }
+
+  function read(ask: Ask, id: Id) {
     const { row, sees } = open(ask, id)
     return (sees ? pick(whole(row), sees) : whole(row)) as Entry
   }
@@ -88,40 +111,41 @@ export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, 
     read,
 
     /** What the caller may see of the own workspace, all of it unless `take` says how much. */
-    list(ask: Ask, { where = sql`1`, order = sql`id desc`, skip = 0, take = -1 }: Wish = {}) {
+    list(ask: Ask, { where = sql`1`, order = sql`id desc`, skip = 0, take = Infinity }: Wish = {}) {
       const { caller } = ask
       const mine = rightOf(ask) === AccessRight.UserOnly ? sql`user = ${caller?.user}` : sql`${isVisible(rightOf(ask))}`
-      const found = sql`from ${table} where workspace = ${caller?.workspace} and ${mine} and (${where})`
-      return {
-        items: db.all<Row>(sql`select * ${found} order by ${order} limit ${take} offset ${skip}`).map(whole),
-        total: db.get<{ total: number }>(sql`select count(*) as total ${found}`)!.total,
-      }
+      const found = db.all<{ id: number }>(sql`
+        select id from ${table} where workspace = ${caller?.workspace} and ${mine} and (${where}) order by ${order}, id desc`)
+      const items = found.slice(skip, skip + take).map(({ id }) =>
+        whole(db.get<Row>(sql`select id, user, share, data from ${table} where id = ${id}`)!))
+      return { items, total: found.length }
     },
 
     create(ask: Ask, body: unknown) {
       const { caller } = ask
       if (!caller) throw new Refusal(401, 'signInAgain')
       if (!isEditable(rightOf(ask))) throw forbidden()
-      const entry = check(record, body)
-      return whole(db.get<Row>(sql`
-        insert into ${table} (workspace, user, data) values (${caller.workspace}, ${caller.user}, ${entry}) returning *`)!)
+      const fields = fieldsOf(body, v.partial(record, ['id', 'userId', 'shareId'] as never))
+      const { id } = db.get<Row>(sql`
+        insert into ${table} (workspace, user, data) values (${caller.workspace}, ${caller.user}, ${fields}) returning id`)!
+      return read(ask, id)
     },
 
     /** Lays any part of a record over it; what the part does not name stays. */
-    change(ask: Ask, id: string | number, body: unknown) {
+    change(ask: Ask, id: Id, body: unknown) {
       const { row, changes } = open(ask, id)
       if (changes?.length === 0) throw forbidden()
-      const part = check(v.partial(record), body)
+      const part = fieldsOf(body, v.partial(record))
       db.run(sql`update ${table} set data = ${{ ...JSON.parse(row.data), ...changes ? pick(part, changes) : part }} where id = ${row.id}`)
       return read(ask, id)
     },
 
-    remove(ask: Ask, id: string | number) {
+    remove(ask: Ask, id: Id) {
       db.run(sql`delete from ${table} where id = ${own(ask, id).id}`)
     },
 
     /** The id that opens this record to whoever has the link. */
-    share(ask: Ask, id: string | number) {
+    share(ask: Ask, id: Id) {
       const { id: key, share } = own(ask, id)
       const shareId = share ?? newSecret()
       db.run(sql`update ${table} set share = ${shareId} where id = ${key}`)
