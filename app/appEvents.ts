@@ -28,8 +28,8 @@ declare module './core/events' {
     'reload-profile': void
     'return-url': { projectId?: number | string, fallbackUrl?: string } | undefined
     'scroll-disabled': boolean
-    'share-url': { permalink?: string }
-    'toast': { msg: string }
+    'share-url': { permalink?: string } | undefined
+    'toast': { msg?: string } | undefined
     'toggle-calc': void
     'trigger-app-review': void
   }
@@ -47,20 +47,21 @@ export function answerEvents() {
   on('reload-profile', loadUserProfile)
   on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
   on('return-url', returnToCaller)
-  on('toast', ({ msg }) => {
-    waitStart({ message: msg })
+  on('toast', (request) => {
+    waitStart({ message: request?.msg })
     setTimeout(waitStop, 2000)
   })
   on('scroll-disabled', (disabled) => { shell.scrollDisabled = disabled })
 
   answerWithScreens()
 
-  on('trigger-app-review', late(() => import('./core/appReview'), (review) => review.triggerAppReview()))
+  // Nobody asked for it: without a connection there is another time.
+  on('trigger-app-review', () => import('./core/appReview').then((review) => review.triggerAppReview()).catch(() => {}))
   const signIn = () => import('./auth/signIn')
-  on('show-log-in', late(signIn, (room, request) => room.showLogIn(request)))
-  on('show-create-account', late(signIn, (room, request) => room.showCreateAccount(request)))
-  on('ask-log-out', late(() => import('./auth/logOut'), (room) => room.confirmLogOut()))
-  on('share-url', late(() => import('./core/shareUrl'), (room, request) => room.shareUrl(request)))
+  on('show-log-in', loadThen(signIn, (room, request) => room.showLogIn(request)))
+  on('show-create-account', loadThen(signIn, (room, request) => room.showCreateAccount(request)))
+  on('ask-log-out', loadThen(() => import('./auth/logOut'), (room) => room.confirmLogOut()))
+  on('share-url', loadThen(() => import('./core/shareUrl'), (room, request) => room.shareUrl(request)))
 }
 
 /** What opens a screen is answered only where that screen exists: buttons and tiles without an answer are not drawn. */
@@ -88,7 +89,7 @@ function answerWithScreens() {
 }
 
 /** Answers an event with something that loads on first use; a lost connection offers to try again. */
-function late<Room, Payload>(load: () => Promise<Room>, act: (room: Room, payload: Payload) => void) {
+function loadThen<Room, Payload>(load: () => Promise<Room>, act: (room: Room, payload: Payload) => void) {
   const answer = async (payload: Payload) => {
     try {
       act(await underWait(load), payload)

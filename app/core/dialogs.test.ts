@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { backStack } from './backStack'
 import { dialogStack, showDialog } from './dialogs'
-import { broadcast } from './events'
+import { broadcast, raise } from './events'
 import { alert, confirm, endPopup, error, popup } from './messages'
 import { pullDownRefresh } from './pullDownRefresh'
 
@@ -63,5 +63,13 @@ test('a refused sign-in shows no error; a failure that can be retried offers it'
   expect(popup.shown!.msg).toBe('The disk is full')
   endPopup(popup.shown!.buttons[0].act)
   expect(onRetry).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
+test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server may ask for "%s" without a word', (name) => {
+  vi.useFakeTimers()
+  raise(name)
+  vi.runAllTimers()
+  expect(popup.shown).toBeDefined()
   vi.useRealTimers()
 })

@@ -60,12 +60,13 @@ export const hasListener = (name: string) => !!listeners.get(name)?.length
 
 /** The events that dashboard tiles and attention entries of the server may raise by their name. */
 const raisable = [
-  'alert', 'chat', 'close-all', 'confirm', 'copy-project', 'find-near-you', 'log-out', 'new-bid-response', 'new-custom-item',
-  'new-estimate', 'new-expense', 'new-form', 'new-income', 'new-invoice', 'new-job', 'new-material-list', 'new-mileage',
-  'new-project', 'new-request', 'new-schedule', 'new-timesheet', 'open-focus-list', 'open-form', 'open-showroom', 'refresh',
-  'refresh-focused', 'sel-location', 'share-url', 'show-agenda-event', 'show-business-wizard', 'show-calculator',
-  'show-create-account', 'show-log-in', 'show-picture-viewer', 'show-share', 'show-work-log', 'toast', 'toggle-calc',
-  'trigger-app-review',
+  'alert', 'business-changed', 'chat', 'close-all', 'confirm', 'confirm-delete', 'copy-project', 'error', 'find-near-you',
+  'forbidden', 'left-menu', 'log-out', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
+  'new-income', 'new-invoice', 'new-job', 'new-material-list', 'new-mileage', 'new-project', 'new-request', 'new-schedule',
+  'new-timesheet', 'open-focus-list', 'open-form', 'open-showroom', 'refresh', 'refresh-focused', 'reload-profile', 'return-url',
+  'scroll-disabled', 'sel-location', 'share-url', 'show-agenda-event', 'show-business-wizard', 'show-calculator',
+  'show-create-account', 'show-log-in', 'show-picture-viewer', 'show-share', 'show-work-log', 'simple-input', 'toast',
+  'toggle-calc', 'trigger-app-review',
 ]
 
 export function raise(name: string, payload?: unknown) {

@@ -106,7 +106,7 @@ export function alert({ caption = res('BD'), msg, callback, dynamic }: AlertRequ
 }
 
 /** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
-export function error(request: ErrorRequest) {
+export function error(request: ErrorRequest = {}) {
   const { res: failure, msg, callback, onRetry, dynamic } = request
   if ((failure as { status?: number } | undefined)?.status === 401) return
   const caption = res('ERROR.CAPTION')
@@ -137,13 +137,13 @@ export function confirm(request: ConfirmRequest = {}) {
 export const quitPageConfirm = (leave?: () => void) =>
   confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY', yes: leave })
 
-export function confirmDelete({ caption = '', confirmMsg, confirmText = 'QV.DELETE', onDeleteCallback }: DeleteRequest) {
+export function confirmDelete({ caption = '', confirmMsg, confirmText = 'QV.DELETE', onDeleteCallback }: DeleteRequest = {}) {
   const buttons = [{ text: textOr(confirmText), act: onDeleteCallback, danger: true }, { text: res('QV.CANCEL') }]
   showPopup({ caption, msg: confirmMsg, buttons })
 }
 
 /** One text of up to 512 characters. */
-export function simpleInput({ caption = '', msg, onOk, onCancel, no }: InputRequest) {
+export function simpleInput({ caption = '', msg, onOk, onCancel, no }: InputRequest = {}) {
   const typed = (act?: (answer: { input: string }) => void) => () => act?.({ input: popup.input })
   showPopup({
     caption,

@@ -4,5 +4,5 @@ import ShareLinksFooter from './ShareLinksFooter.vue'
 import { res } from './texts'
 
 /** Offers a link to the sites where people share, and to copy it. */
-export const shareUrl = ({ permalink = '' }: { permalink?: string }) =>
+export const shareUrl = ({ permalink = '' }: { permalink?: string } = {}) =>
   showDialog({ title: res('BD.SHARE'), model: { permalink }, content: ShareLinks, footer: ShareLinksFooter })
