@@ -7,4 +7,4 @@ export function record<Fields extends v.ObjectEntries>(fields: Fields) {
 }
 
 /** A number that may come as digit text. */
-export const digits = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number))
+export const digits = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())

@@ -1,5 +1,6 @@
 import fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
 import { accounts } from './accounts'
+import { bodies } from './bodies'
 import { business } from './business'
 import { callerTables } from './callers'
 import { openDatabase, type Database, type Sql } from './database'
@@ -71,8 +72,7 @@ export async function createServer(options: Options) {
     // A name that comes twice counts once, so a value is always text.
     routerOptions: { querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)) },
   })
-  app.addContentTypeParser('application/x-www-form-urlencoded', { parseAs: 'string' },
-    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))))
+  bodies(app)
   app.setErrorHandler(explain)
 
   const db = openDatabase(options.data)

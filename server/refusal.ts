@@ -14,6 +14,8 @@ export const notFound = () => new Refusal(404, 'notFound')
 /** What came in, as the schema reads it, or a refusal that names the wrong field. */
 export function check<Schema extends v.GenericSchema>(schema: Schema, input: unknown): v.InferOutput<Schema> {
   const result = v.safeParse(schema, input ?? {})
-  if (result.success) return result.output
-  throw new Refusal(400, 'invalid', v.getDotPath(result.issues[0]) ?? '')
+  // A list would pass for a record whose fields are named 0, 1, 2.
+  const isList = Array.isArray(input) && schema.type !== 'array'
+  if (result.success && !isList) return result.output
+  throw new Refusal(400, 'invalid', (result.issues && v.getDotPath(result.issues[0])) ?? '')
 }

@@ -9,7 +9,8 @@ import { page, resource } from './resource'
 import { testHouse } from './testHouse'
 
 const noteRecord = record({
-  id: digits, title: v.pipe(v.string(), v.maxLength(50)), stars: v.nullish(digits), isPublic: v.nullish(v.boolean()), answer: v.nullish(v.string()),
+  id: digits, title: v.pipe(v.string(), v.maxLength(50)),
+  stars: v.nullish(digits), isPublic: v.nullish(v.boolean()), answer: v.nullish(v.string()),
 })
 
 /** A room as any other. */
@@ -152,8 +153,12 @@ test('what cannot be read is refused with a text, in the language of the caller'
     ['{"title":', 400, 'El servidor no pudo leer esta solicitud.'],
     ['{"__proto__":{"x":1}}', 400, 'El servidor no pudo leer esta solicitud.'],
     ['{"title":7}', 400, 'Revise este valor e inténtelo de nuevo: title'],
+    ['{"title":"x","stars":1e999}', 400, 'Revise este valor e inténtelo de nuevo: stars'],
     ['[]', 400, 'Revise este valor e inténtelo de nuevo: title'],
+    [`{"title":"x","deep":${'['.repeat(2_000_000)}${']'.repeat(2_000_000)}}`, 400, 'El servidor no pudo leer esta solicitud.'],
     [`{"title":"${'x'.repeat(6_000_000)}"}`, 413, 'El archivo es demasiado grande.'],
   ]
   for (const [body, status, errorMsg] of cases) expect(await ask('POST note', body, json)).toMatchObject({ status, data: { errorMsg } })
+  expect((await ask('PUT user', '[1]', json)).status).toBe(400)
+  expect((await ask('PUT user', '', json)).status).toBe(200)
 })
