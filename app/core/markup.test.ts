@@ -14,6 +14,7 @@ test.each([
   ['Plain & simple', 'Plain &amp; simple'],
   ['<b class="x" onclick="steal()">Bold</b><br>next', '<b class="x">Bold</b><br>next'],
   ['<script>steal()</script><img src=x onerror=steal()><svg><a>x</a></svg>safe', 'safe'],
+  ['<constructor>text</constructor>', 'text'],
   ['<form><i>text</i> stays</form>', '<i>text</i> stays'],
   ['<a href="javascript:steal()">here</a>', '<a target="_blank" rel="noopener">here</a>'],
   [`Delete ${escapeMarkup('<b>Bob</b>')}?`, 'Delete &lt;b&gt;Bob&lt;/b&gt;?'],

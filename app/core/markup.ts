@@ -1,9 +1,9 @@
 import { Fragment, h, type Component, type FunctionalComponent, type VNodeChild } from 'vue'
 import { safeLink } from './links'
 
-const kept = new Set(['A', 'B', 'BLOCKQUOTE', 'BR', 'CODE', 'DIV', 'EM', 'H1', 'H2', 'H3', 'H4', 'HR', 'I', 'LI', 'OL', 'P', 'PRE', 'S',
-  'SMALL', 'SPAN', 'STRONG', 'SUB', 'SUP', 'TABLE', 'TBODY', 'TD', 'TH', 'THEAD', 'TR', 'U', 'UL'])
-const dropped = new Set(['IFRAME', 'MATH', 'NOSCRIPT', 'OBJECT', 'SCRIPT', 'STYLE', 'SVG', 'TEMPLATE', 'TEXTAREA', 'TITLE'])
+const kept = new Set(['a', 'b', 'blockquote', 'br', 'code', 'div', 'em', 'h1', 'h2', 'h3', 'h4', 'hr', 'i', 'li', 'ol', 'p', 'pre', 's',
+  'small', 'span', 'strong', 'sub', 'sup', 'table', 'tbody', 'td', 'th', 'thead', 'tr', 'u', 'ul'])
+const dropped = new Set(['iframe', 'math', 'noscript', 'object', 'script', 'style', 'svg', 'template', 'textarea', 'title'])
 
 /**
  * Markup from outside as elements of ours. Nothing of it is ever parsed into the page: formatting, links of known schemes and
@@ -12,17 +12,16 @@ const dropped = new Set(['IFRAME', 'MATH', 'NOSCRIPT', 'OBJECT', 'SCRIPT', 'STYL
 export function drawMarkup(markup: string, components: Record<string, Component> = {}): VNodeChild[] {
   const draw = (node: Node): VNodeChild => {
     if (node.nodeType === Node.TEXT_NODE) return node.textContent
-    if (!(node.nodeType === Node.ELEMENT_NODE)) return null
+    if (node.nodeType !== Node.ELEMENT_NODE) return null
     const element = node as Element
-    const tag = element.tagName.toUpperCase()
-    const own = components[element.tagName.toLowerCase()]
-    if (own) return h(own)
-    if (dropped.has(tag)) return null
+    const name = element.tagName.toLowerCase()
+    if (Object.hasOwn(components, name)) return h(components[name])
+    if (dropped.has(name)) return null
     const children = [...element.childNodes].map(draw)
-    if (!kept.has(tag)) return h(Fragment, children)
+    if (!kept.has(name)) return h(Fragment, children)
     const attributes: Record<string, unknown> = { class: element.getAttribute('class') || undefined }
-    if (tag === 'A') Object.assign(attributes, { href: safeLink(element.getAttribute('href')), target: '_blank', rel: 'noopener' })
-    return h(tag.toLowerCase(), attributes, children)
+    if (name === 'a') Object.assign(attributes, { href: safeLink(element.getAttribute('href')), target: '_blank', rel: 'noopener' })
+    return h(name, attributes, children)
   }
   return [...new DOMParser().parseFromString(markup, 'text/html').body.childNodes].map(draw)
 }

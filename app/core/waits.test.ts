@@ -35,6 +35,17 @@ test('a short wait never shows its delayed message, nor that of a wait before it
   waitStop()
 })
 
+test('an action that waited and fails spoils neither the work before it nor the page', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const done = underWait(() => 'saved')
+  const after = vi.fn()
+  onReady(() => { throw new Error('no') })
+  onReady(after)
+  expect(await done).toBe('saved')
+  vi.runAllTimers()
+  expect([after.mock.calls.length, window.status]).toEqual([1, '1'])
+})
+
 test('closing the overlay hides it until a wait starts; what waits for the end still waits', async () => {
   const ready = vi.fn()
   waitStart({ canClose: true })

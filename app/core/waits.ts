@@ -1,5 +1,5 @@
 import { nextLayer } from './layers'
-import { errorReporter } from './errorReporter'
+import { errorReporter, reportException } from './errorReporter'
 import { pageState } from './pageState'
 
 export interface WaitOptions {
@@ -52,7 +52,13 @@ export function waitStop() {
   Object.assign(waits, plain)
   const actions = ready
   ready = []
-  for (const action of actions) action()
+  for (const action of actions) {
+    try {
+      action()
+    } catch (failure) {
+      reportException(failure) // What was waited for has not failed.
+    }
+  }
   clearTimeout(statusTimer)
   statusTimer = setTimeout(() => {
     if (!waits.running) setPageStatus(1)
