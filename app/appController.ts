@@ -3,6 +3,7 @@ import type { RouteLocationNormalized } from 'vue-router'
 import { answerEvents, loadUserProfile } from './appEvents'
 import { unregisterActiveControl } from './core/activeControl'
 import { analyticsService } from './core/analytics'
+import { followOtherTabs } from './auth/session'
 import { getAppId } from './core/appId'
 import { authPersistence } from './core/authPersistence'
 import { broadcast } from './core/events'
@@ -57,7 +58,6 @@ export async function firstTexts() {
 export async function afterStart() {
   getAppId()
   armGuestReminder()
-  const { followOtherTabs } = await import('./auth/session')
   followOtherTabs()
   if (settings.facebookAppId) (await import('./core/facebookSdk')).loadFacebookSdk()
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
+import type { LocationQuery } from 'vue-router'
 import { authPersistence } from './core/authPersistence'
 import { http } from './core/http'
 import { sendLanding } from './landing'
@@ -7,7 +8,9 @@ import { sendLanding } from './landing'
 test('the server hears where a visitor came from once, and again when that changes', async () => {
   authPersistence.setGuestAuth('g1')
   const post = vi.spyOn(http, 'post').mockResolvedValue(undefined)
-  for (const query of [{}, {}, { landing: 'roof' }, { landing: 'roof', trade: 'deck' }, { landing: 'roof', trade: 'deck' }]) await sendLanding(query)
+  const roofer = { landing: 'roof', trade: 'deck' }
+  const visits: LocationQuery[] = [{}, {}, { landing: 'roof' }, roofer, roofer]
+  for (const query of visits) await sendLanding(query)
   expect(post.mock.calls.map(([, , query]) => query)).toEqual([
     { landing: 'web', trade: null, url: location.href },
     { landing: 'roof', trade: null, url: location.href },

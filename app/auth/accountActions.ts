@@ -1,5 +1,6 @@
 import { ownProvider } from '../../model/user'
 import { analyticsService } from '../core/analytics'
+import { authPersistence } from '../core/authPersistence'
 import { broadcast, raise } from '../core/events'
 import type { Answer } from '../core/http'
 import { nativeBridge } from '../core/nativeBridge'
@@ -14,8 +15,10 @@ import { validateReCaptcha } from './captcha'
 export async function logIn(userName: string, password: string, { returnUrl, refresh }: SignInRequest = {}) {
   analyticsService.sendEvent1('account', 'login', 'quarrow')
   analyticsService.sendEvent2('account-signin')
+  const former = authPersistence.getUserId()
   await underWait(() => authService.logIn(userName, null, password))
-  if (refresh) broadcast('refresh')
+  // Somebody else has no business on the screen of the former user.
+  if (refresh && (!former || former === authPersistence.getUserId())) broadcast('refresh')
   else navigateTo(returnUrl || '/')
   authService.validateAppVersion()
 }

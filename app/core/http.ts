@@ -88,6 +88,8 @@ function askToSignIn({ status, config }: Answer, replayed: boolean) {
     refreshToken,
     email: authPersistence.getEmail(),
     provider,
+    // Whoever signs in again goes on where they were.
+    refresh: true,
     // A new token that is refused too would be renewed for ever.
     auto: !replayed && !!(provider || refreshToken),
   })

@@ -24,7 +24,8 @@ async function send() {
   next = undefined
   const { fullPath } = router.resolve(to as never)
   if (hold) held.add(fullPath)
-  await router.push(to as never).catch(() => {}) // The router has said it.
+  // The running screen is one step of the history, whatever its address becomes: the way back must not open its past again.
+  await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router has said it.
   held.delete(fullPath)
 }
 
