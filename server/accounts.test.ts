@@ -59,13 +59,16 @@ test('an expired token is renewed, in every tab, with the refresh token of the s
 test('guessing a password gets slow, and locks nobody out for long', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => { vi.useRealTimers() })
-  const { person, signIn } = await testHouse()
+  const { person, signIn } = await testHouse({ address: 'https://bildora.example' })
   await person('ann@example.com')
-  const guesses = await Promise.all(Array.from({ length: 12 }, () => signIn('ann@example.com', 'guess')))
+  // Only the last address comes from the proxy.
+  const from = (address: string) => ({ 'x-forwarded-for': `10.0.0.${Math.random()}, ${address}` })
+  const guesses = await Promise.all(Array.from({ length: 12 }, () => signIn('ann@example.com', 'guess', from('9.9.9.9'))))
   expect(guesses.map((guess) => guess.status).sort()).toEqual([...Array(10).fill(400), 429, 429])
-  expect((await signIn('ann@example.com')).status).toBe(429)
+  expect((await signIn('ann@example.com', undefined, from('9.9.9.9'))).status).toBe(429)
+  expect((await signIn('ann@example.com', undefined, from('8.8.8.8'))).status).toBe(200)
   vi.setSystemTime(Date.now() + 60_000)
-  expect((await signIn('ann@example.com')).status).toBe(200)
+  expect((await signIn('ann@example.com', undefined, from('9.9.9.9'))).status).toBe(200)
 })
 
 test('the settings keep what a client wrote and the server does not know', async () => {

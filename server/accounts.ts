@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import * as v from 'valibot'
+import { TeamRole } from '../model/accessRights'
 import { emailValidator } from '../model/emailValidator'
 import { digits } from '../model/record'
 import { userSettings } from '../model/user'
@@ -14,7 +15,7 @@ import { say, type TextKey } from './texts'
 import { issueToken, newSecret, readToken, renewToken, settleEntry } from './tokens'
 import { changeSettings, userInfo } from './user'
 
-const text = v.nullish(v.string(), '')
+const text = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
 const grant = v.object({ grant_type: text, username: text, password: text, refresh_token: text })
 const registration = v.object({
   Email: text, Password: text, ConfirmPassword: text,
@@ -130,13 +131,16 @@ function takeOver({ db, tables }: House, headers: IncomingHttpHeaders, user: num
   const guest = guestOf(db, headers)
   if (!guest) return
   db.together(() => {
-    const workspaceOf = (id: number) => db.get<{ workspace: number }>(sql`select workspace from user where id = ${id}`)!.workspace
-    const from = workspaceOf(guest)
-    const to = workspaceOf(user)
-    for (const table of tables) db.run(sql`update ${table} set workspace = ${to}, user = ${user} where workspace = ${from}`)
+    const rowOf = (id: number) =>
+      db.get<{ workspace: number, settings: string, location: string | null }>(sql`select workspace, settings, location from user where id = ${id}`)!
+    const [from, to] = [rowOf(guest), rowOf(user)]
+    for (const table of tables) db.run(sql`update ${table} set workspace = ${to.workspace}, user = ${user} where workspace = ${from.workspace}`)
+    // What the account knows already stays.
+    db.run(sql`update user set location = ${to.location ?? from.location},
+      settings = ${{ ...JSON.parse(from.settings), ...JSON.parse(to.settings) }} where id = ${user}`)
     db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax)
-      from workspace as old where workspace.id = ${to} and old.id = ${from}`)
-    db.run(sql`update user set location = coalesce(location, (select location from user where id = ${guest})) where id = ${user}`)
+      from workspace as old, member where workspace.id = ${to.workspace} and old.id = ${from.workspace}
+      and member.workspace = workspace.id and member.user = ${user} and role = ${TeamRole.Owner}`)
     db.run(sql`update user set guest = null where id = ${guest}`)
   })
 }

@@ -68,7 +68,8 @@ export async function createServer(options: Options) {
     bodyLimit: 5_000_000,
     // The phone apps ask the same under the version that they know.
     rewriteUrl: ({ url }) => url!.replace(/^\/vostrand\/m\/[^/]+\//, '/vostrand/api/'),
-    trustProxy: !!options.address,
+    // What the proxy before this server adds to the headers counts, what the client wrote there does not.
+    trustProxy: !!options.address && ((_address, hop) => hop === 0),
     // A name that comes twice counts once, so a value is always text.
     routerOptions: { querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)) },
   })

@@ -11,7 +11,7 @@ import { html, showPage } from './smallPage'
 import { say, type Language, type TextKey } from './texts'
 import { issueToken, readToken } from './tokens'
 
-const text = v.nullish(v.string(), '')
+const text = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
 
 /** From a lost password to a new one: a mail, and the small page behind its link. */
 export function lostPassword({ route, db, settings }: House) {

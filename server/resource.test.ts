@@ -129,12 +129,13 @@ test('a member sees and changes what the right of the section gives', async () =
 })
 
 test('what somebody did as a guest is theirs after registering, and after signing in', async () => {
-  const { guest, person, signIn } = await noteHouse()
+  const { guest, person, signIn, house: { db } } = await noteHouse()
   const first = await guest()
   await first.ask('POST note', { title: 'Before the account' })
   const ann = await person('ann@example.com', first.headers)
   const later = await guest()
   await later.ask('POST note', { title: 'On the phone' })
+  await later.ask('PUT user', { city: 'Laval' })
   await signIn('ann@example.com', undefined, later.headers)
 
   const { items } = (await ann.ask('GET notes?order=id')).data.found
@@ -143,6 +144,16 @@ test('what somebody did as a guest is theirs after registering, and after signin
   ])
   // The old guest ids open nothing any more.
   for (const { ask } of [first, later]) expect((await ask('GET notes')).data).toBe('')
+  expect((await ann.ask('GET user')).data.city).toBe('Laval')
+
+  // The taxes of a business are its owner's, whatever a member has tried out as a guest.
+  const { info: { userId } } = await person('member@example.com')
+  db.run(sql`insert into member select workspace, ${userId}, 0, '{}' from user where id = ${ann.info.userId}`)
+  db.run(sql`update user set workspace = (select workspace from user where id = ${ann.info.userId}) where id = ${userId}`)
+  const visit = await guest()
+  await visit.ask('PUT tax', { markup: 5 })
+  await signIn('member@example.com', undefined, visit.headers)
+  expect((await ann.ask('GET tax')).data).not.toHaveProperty('markup')
 })
 
 test('what cannot be read is refused with a text, in the language of the caller', async () => {
