@@ -2,6 +2,9 @@ import { createServer } from './createServer'
 
 const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER } = process.env
 
+// Whoever read the log may be gone; that is no reason to stop.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
+
 try {
   const { url, close } = await createServer({
     data: BILDORA_DATA || 'data',
