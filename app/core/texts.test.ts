@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { language, res, useLanguage } from './texts'
+import { label, language, res, useLanguage } from './texts'
 
 test('the language that was asked for last is shown, however late the others come', async () => {
   const send: Record<string, () => void> = {}
@@ -13,5 +13,7 @@ test('the language that was asked for last is shown, however late the others com
   await asked[1]
   send.fr()
   await asked[0]
-  expect([language.value, res('QV.YES')]).toEqual(['en', 'en'])
+  expect([language.value, res('QV.YES'), label('QV.YES')]).toEqual(['en', 'en', 'en:'])
+  await useLanguage('fr')
+  expect(label('QV.YES')).toBe('fr\u00a0:')
 })

@@ -58,7 +58,7 @@ export const findText = (key: string): string | undefined => texts.value[key]
 export const textOr = (keyOrText: string) => findText(keyOrText) ?? keyOrText
 
 /** A label with its colon; French sets a no-break space before it. */
-export const label = (key: TextKey) => `${res(key)}${language.value === 'fr' ? ' ' : ''}:`
+export const label = (key: TextKey) => `${res(key)}${language.value === 'fr' ? '\u00a0' : ''}:`
 
 /** A sentence around a value: at {n} where the text has it, else the value stands in front. */
 export function sentence(key: TextKey, value: string | number) {
