@@ -74,7 +74,7 @@ function rememberLanguage() {
 function startScreen(to: RouteLocationNormalized) {
   const address = to.fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '') || '/'
   // A page that stands inside somebody's site shows forms and nothing else.
-  if (shell.iframe && address !== '/' && !address.startsWith('/form-emb')) return false
+  if (shell.iframe && !address.startsWith('/form-emb')) return false
   broadcast('url/changed')
   pullDownRefresh.setEnabled(false)
   setPageKind(address)
