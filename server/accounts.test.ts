@@ -25,7 +25,7 @@ test('an account is created and signs in by its name or address', async () => {
 
   const other = await person('ann.roy@example.org')
   expect(other.info.userName).toBe('ann.roy2')
-  expect((await other.ask('PUT user', { displayName: 'ann.ROY' })).status).toBe(409)
+  expect((await other.ask('PUT user', { displayName: ' ann.ROY ' })).status).toBe(409)
   expect((await other.ask('POST Account/ChangeEmail', { Email: 'ann.roy@example.com' })).status).toBe(400)
   expect((await other.ask('POST Account/ChangeEmail', { Email: 'new@example.org' })).data.email).toBe('new@example.org')
   expect((await signIn('new@example.org')).data).toMatchObject({ userId: 2 })

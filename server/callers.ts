@@ -3,7 +3,6 @@ import { TeamRole } from '../model/accessRights'
 import type { UserProfile } from '../model/user'
 import { sql, type Database } from './database'
 import { Refusal } from './refusal'
-import type { Language } from './texts'
 import { hashOf, readToken } from './tokens'
 
 /** Who asks, and with which rights in the workspace that they are in now. */
@@ -14,7 +13,6 @@ export interface Caller {
   signedIn: boolean
   isOwner: boolean
   rights: UserProfile
-  language?: Language
 }
 
 /** Guests and accounts are users alike: whoever registers keeps their row, and with it all that they did before. */
@@ -67,11 +65,10 @@ export function callerOf(db: Database, headers: IncomingHttpHeaders, writes: boo
 }
 
 function load(db: Database, user: number): Caller {
-  const row = db.get<{ workspace: number, guest: string | null, role: TeamRole, profile: string, lang: Language | null }>(sql`
-    select user.workspace, guest, role, profile, settings ->> 'lang' as lang from user
+  const row = db.get<{ workspace: number, guest: string | null, role: TeamRole, profile: string }>(sql`
+    select user.workspace, guest, role, profile from user
     join member on member.user = user.id and member.workspace = user.workspace where user.id = ${user}`)!
   return {
-    user, workspace: row.workspace, signedIn: row.guest === null, isOwner: row.role === TeamRole.Owner,
-    rights: JSON.parse(row.profile), language: row.lang ?? undefined,
+    user, workspace: row.workspace, signedIn: row.guest === null, isOwner: row.role === TeamRole.Owner, rights: JSON.parse(row.profile),
   }
 }

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { digits, record } from '../model/record'
 import type { House } from './createServer'
 import { sql } from './database'
-import { check } from './refusal'
+import { check, Refusal } from './refusal'
 import { resource } from './resource'
 import type { MemberAsk } from './route'
 import { banners, storeOf } from './stores'
@@ -22,6 +22,7 @@ export function favourites(house: House) {
   route('POST userpreferredstores', 'account', (ask) => {
     const { id: _, ...picked } = check(v.looseObject({ bannerId: key, storeId: key }), ask.body)
     const { bannerId = null, storeId = null } = picked
+    if (!bannerId && !storeId) throw new Refusal(400, 'invalid', 'bannerId')
     const items = list(ask)
     if (!items.some((item) => (item.bannerId ?? null) === bannerId && (item.storeId ?? null) === storeId)) {
       const banner = storeOf(storeId)?.banner ?? banners[Number(bannerId) - 1]

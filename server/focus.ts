@@ -1,11 +1,12 @@
 import * as v from 'valibot'
+import type { FocusItem, FocusPriority } from '../model/focus'
 import type { House } from './createServer'
 import { sql } from './database'
 import { check } from './refusal'
 import type { MemberAsk } from './route'
 
 /** What wants a look now: a room adds its entries by house.attention.push((ask) => [...]). */
-export type Attention = (ask: MemberAsk) => { focusType: string, priority: number }[]
+export type Attention = (ask: MemberAsk) => (FocusItem & { priority: FocusPriority })[]
 
 /** The attention list, the most urgent first. */
 export function focus({ route, db, attention }: House) {

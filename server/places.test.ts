@@ -58,6 +58,7 @@ test('favourite stores are added once and keep the order of their user', async (
   const ann = await person('ann@example.com')
   const bob = await person('bob@example.com')
   for (const favourite of [{ storeId: 5, bannerId: 1, name: 'A' }, { bannerId: 2 }, { bannerId: 2 }]) await ann.ask('POST userpreferredstores', favourite)
+  expect((await ann.ask('POST userpreferredstores', { name: 'Nothing' })).status).toBe(400)
   const { data: items } = await ann.ask('GET userpreferredstores')
   expect(items).toMatchObject([{ id: 1, name: 'A', banner: 'Builders\' Yard' }, { id: 2, banner: 'Hardware Corner' }])
 

@@ -156,10 +156,11 @@ test('what somebody did as a guest is theirs after registering, and after signin
   expect((await ann.ask('GET tax')).data).not.toHaveProperty('markup')
 })
 
-test('what cannot be read is refused with a text, in the language of the caller', async () => {
+test('what cannot be read is refused with a text, in the language of the screen', async () => {
   const { guest, ask } = await noteHouse()
   const { headers } = await guest()
   const json = { ...headers, 'content-type': 'application/json', 'accept-language': 'es-MX' }
+  await ask('PUT user', { lang: 'fr' }, headers)
   const cases: [unknown, number, string][] = [
     ['{"title":', 400, 'El servidor no pudo leer esta solicitud.'],
     ['{"__proto__":{"x":1}}', 400, 'El servidor no pudo leer esta solicitud.'],

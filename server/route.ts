@@ -22,6 +22,7 @@ export type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
   caller?: Caller
+  /** What the screen shows now; the user's settings may name another one. */
   language: Language
   params: Record<string, string>
   query: Record<string, string | undefined>
@@ -45,11 +46,10 @@ export function routes(app: FastifyInstance, db: Database): Route {
       url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
       async handler(request, reply) {
         const { params, query, body, headers } = request
-        let language = preferred(headers['accept-language'])
+        const language = preferred(headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
-          language = caller?.language ?? language
           if (!admits(door, method, caller)) return reply.send()
           const answer = await handler({ caller, language, params, query, body, request } as MemberAsk, reply)
           if (reply.sent || answer === reply) return reply

@@ -25,7 +25,7 @@ export function user({ route, db }: House) {
 
   route('PUT user', 'user', ({ caller, body }) => {
     const part = check(v.partial(userSettings), body)
-    const name = caller.signedIn && part.displayName
+    const name = caller.signedIn && part.displayName?.trim()
     if (name && db.get(sql`select id from user where name = ${name} and id <> ${caller.user}`)) throw new Refusal(409, 'nameTaken')
     db.together(() => {
       if (name) db.run(sql`update user set name = ${name} where id = ${caller.user}`)
