@@ -1,12 +1,23 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { startApp } from './appController'
+import { broadcast } from './core/events'
 import { router } from './core/router'
 
-test('a form that stands inside another site leads to no page but forms', async () => {
+beforeAll(() => {
   vi.stubGlobal('fetch', () => Promise.reject(new Error('no server')))
-  for (const path of ['/form-emb/:id', '/clients']) router.addRoute({ path, component: {} })
+  for (const path of ['/clients', '/form-emb/:id']) router.addRoute({ path, component: {} })
   startApp()
+})
+
+test('a page that an editor keeps from scrolling leaves the next one free', async () => {
+  broadcast('scroll-disabled', true)
+  expect(document.body.style.overflow).toBe('hidden')
+  await router.push('/clients')
+  expect(document.body.style.overflow).toBe('')
+})
+
+test('a form that stands inside another site leads to no page but forms', async () => {
   await router.push('/form-emb/1')
   for (const path of ['/clients', '/']) await router.push(path)
   expect(router.currentRoute.value.fullPath).toBe('/form-emb/1')

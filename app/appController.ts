@@ -86,6 +86,7 @@ function startScreen(to: RouteLocationNormalized) {
   }
   head.canonicalUrl = serverUrls.domainName() + address
   broadcast('left-menu', false)
+  broadcast('scroll-disabled', false)
   if (nativeBridge.isApp()) setTimeout(() => nativeBridge.onPageFinished(), 2000)
   return true
 }
@@ -107,15 +108,12 @@ export function viewLoaded() {
 }
 
 function watchWindow() {
-  const measure = () => {
-    const tiny = window.innerHeight < 320
-    if (tiny && !shell.isTinyScreen) analyticsService.sendFirstEvent('fullpage-mode-on')
-    shell.isTinyScreen = tiny
-  }
-  measure()
+  let isTinyScreen = false
   window.addEventListener('resize', () => {
     broadcast('left-menu', false)
-    measure()
+    if (isTinyScreen || window.innerHeight >= 320) return
+    isTinyScreen = true
+    analyticsService.sendFirstEvent('fullpage-mode-on')
   })
   window.addEventListener('online', () => broadcast('back-online'))
 }

@@ -51,7 +51,7 @@ export function answerEvents() {
     waitStart({ message: request?.msg })
     setTimeout(waitStop, 2000)
   })
-  on('scroll-disabled', (disabled) => { shell.scrollDisabled = disabled })
+  on('scroll-disabled', (disabled) => { document.body.style.overflow = disabled ? 'hidden' : '' })
 
   answerWithScreens()
 

@@ -7,8 +7,6 @@ export const shell = pageState(() => ({
   provider: null as string | null,
   fullUserName: null as string | null,
 
-  isTinyScreen: false,
-  scrollDisabled: false,
   hasChatMessages: false,
 
   /** The kind of page, told by its address at every change of screen. */
