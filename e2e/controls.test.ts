@@ -50,6 +50,19 @@ test('a number field takes numbers of its size only', async () => {
   await page.getByText('"price": 1234.5,').waitFor()
   await price.blur()
   expect(await price.inputValue()).toBe('1234.50')
+  await price.click()
+  await page.waitForFunction(() => String(getSelection()) === '1234.50')
+  await page.keyboard.type('.5')
+  await page.getByText('"price": 0.5,').waitFor()
+})
+
+test('a date can be typed and is saved whole', async () => {
+  const page = await open('/controls.html?only=InputSave')
+  const date = page.getByLabel('Client since')
+  await date.focus()
+  await page.keyboard.type('07042027')
+  await date.blur()
+  await page.getByText('Saved 1 times. Sun Jul 04 2027').waitFor()
 })
 
 test('a long pull from the top refreshes once, a short one never', async () => {
