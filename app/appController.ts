@@ -15,6 +15,7 @@ import { serverUrls } from './core/serverUrls'
 import { settings } from './core/settings'
 import { shell } from './core/shell'
 import { findText, language, useLanguage, type Language } from './core/texts'
+import { userService } from './core/userService'
 import { armGuestReminder } from './guestReminder'
 import { sendLanding } from './landing'
 import { pageName, setPageKind } from './pageKind'
@@ -68,7 +69,7 @@ function rememberLanguage() {
   if (!asked || authPersistence.getLangNoDefault()) return
   authPersistence.setLang(asked)
   // The account learns it too; nobody waits for that.
-  if (authPersistence.getUserName()) import('./core/userService').then(({ userService }) => userService.sendNewLanguage(asked)).catch(() => {})
+  if (authPersistence.getUserName()) userService.sendNewLanguage(asked).catch(() => {})
 }
 
 function startScreen(to: RouteLocationNormalized) {
