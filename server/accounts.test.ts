@@ -91,10 +91,10 @@ test('a lost password is replaced through the mail, once, and ends all sign-ins'
   expect(mails()).toHaveLength(1)
   expect(mails()[0]).toContain('Bonjour ann,')
   const link = /http:\/\/localhost(:\d+)?(\/\S+)/.exec(mails()[0])![2]
-  expect((await ask(`GET ${link}`)).data).toContain('Choose a new password')
+  expect((await ask(`GET ${link}`)).data).toContain('Choisissez un nouveau mot de passe')
 
   const choose = (password: string, again = password) => ask(`POST ${link}`, { password, again })
-  expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('not the same') })
+  expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('pas identiques') })
   expect((await choose('new password')).status).toBe(200)
   expect((await choose('once more')).status).toBe(410)
   expect((await ann.ask('GET user')).status).toBe(401)

@@ -25,7 +25,7 @@ export function lostPassword({ route, db, settings }: House) {
       sql`select id, name, email, settings ->> 'lang' as lang from user where email = ${to}`)
     if (!user) return
     const read = user.lang ?? language
-    const link = `${siteOf(request, settings.address)}/vostrand/api/Account/NewPassword?key=${issueToken(db, user.id, 'password', 3600)}`
+    const link = `${siteOf(request, settings.address)}/vostrand/api/Account/NewPassword?lang=${read}&key=${issueToken(db, user.id, 'password', 3600)}`
     sendMail(settings.data, {
       to: user.email,
       subject: say(read, 'passwordMailTitle'),

@@ -46,7 +46,8 @@ export function routes(app: FastifyInstance, db: Database): Route {
       url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
       async handler(request, reply) {
         const { params, query, body, headers } = request
-        const language = preferred(headers['accept-language'])
+        // A page that a mail leads to goes on in the language of the mail.
+        const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
