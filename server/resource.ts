@@ -25,7 +25,8 @@ interface Kind<Fields extends v.ObjectEntries> {
 
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
-/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`plain(name)` } */
+/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`plain(name)` }. A number in a query is text, which
+ *  equals no number, until check() with `digits` has read it. */
 interface Wish { where?: Sql, order?: Sql, skip?: number, take?: number }
 
 const count = v.pipe(digits, v.minValue(0))
