@@ -61,6 +61,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
 
   await page.getByRole('button', { name: 'I lost my password' }).tap()
   const send = page.getByRole('button', { name: 'Send' })
+  expect(await page.getByLabel('Email').inputValue()).toBe(email)
   await page.getByLabel('Email').fill('noor@')
   expect(await send.isDisabled()).toBe(true)
   await page.getByLabel('Email').fill(email)

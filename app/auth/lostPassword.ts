@@ -1,3 +1,4 @@
+import { emailValidator } from '../../model/emailValidator'
 import { showDialog } from '../core/dialogs'
 import { showError } from '../core/errors'
 import { alert } from '../core/messages'
@@ -13,12 +14,12 @@ export interface LostPasswordModel {
 }
 
 /** Asks for the address to which the way to a new password is mailed. */
-export function lostMyPwd() {
+export function lostMyPwd(email: string) {
   const dialog = showDialog<LostPasswordModel>({
     title: res('LOGIN.ILOSTMYPWD'),
     popupStyle: true,
     model: {
-      resetEmail: '',
+      resetEmail: emailValidator.isValid(email) ? email : '',
       send() {
         dialog.close()
         sendResetEmail(dialog.model.resetEmail)
