@@ -31,9 +31,12 @@ const notes: Room = (house) => {
   route('POST note/:id/share', 'anyone', (ask) => notes.share(ask, ask.params.id))
 }
 
+/** What an earlier version left: a table that lacks some of today's columns. */
+const olderNotes: Room = (house) => { resource(house, 'note', { record: noteRecord, columns: ['title'] }) }
+
 async function noteHouse() {
   let house!: House
-  const server = await testHouse({ rooms: [notes, (given) => { house = given }] })
+  const server = await testHouse({ rooms: [olderNotes, notes, (given) => { house = given }] })
   return { ...server, house }
 }
 
