@@ -66,7 +66,7 @@ test('a date can be typed and is saved whole', async () => {
 })
 
 test('a long pull from the top refreshes once, a short one never', async () => {
-  const page = await open('/controls.html?only=PullDownRefresh', phone)
+  const page = await open('/controls.html?only=StickyHeader', phone)
   const touch = await page.context().newCDPSession(page)
   async function pull(length: number) {
     await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: 200, y: 300 }] })
