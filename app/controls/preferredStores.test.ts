@@ -32,6 +32,6 @@ test('a user chooses which stores prices come from, and in which order', async (
     await base.moveBanner(store, offset)
     expect(put).toHaveBeenLastCalledWith('userpreferredstores', order)
   }
-  base.appendBanner({ id: 7, name: 'Kilbride' })
+  base.appendBanner({ id: 7, bannerId: null, name: 'Kilbride' })
   expect(post).toHaveBeenLastCalledWith('userpreferredstores', { bannerId: 7, name: 'Kilbride' })
 })

@@ -48,7 +48,7 @@ export function usePreferredStores() {
 
   /** Takes a chain or business as the directory has it. */
   const appendBanner = ({ id, ...banner }: PreferredStore) => validateLogin(() => change(async () => {
-    const { items } = await preferredStoresService.addUserPreferredStore({ bannerId: id, ...banner })
+    const { items } = await preferredStoresService.addUserPreferredStore({ ...banner, bannerId: banner.bannerId ?? id })
     broadcast('toast', { msg: res('MAP.ADDED') })
     return items
   }))
