@@ -46,6 +46,16 @@ test('on a phone a back arrow takes the place of the menu button', async () => {
   expect(new URL(page.url()).pathname).toBe('/')
 })
 
+test('a printed page holds the page alone, from edge to edge', async () => {
+  const page = await open('/focus')
+  const title = page.getByRole('heading', { name: 'Focus' })
+  await title.waitFor()
+  await page.emulateMedia({ media: 'print' })
+  expect(await page.getByRole('main').boundingBox()).toMatchObject({ x: 0, y: 0 })
+  const [head, first] = [await title.boundingBox(), await page.getByRole('main').getByText('Welcome to Bildora').boundingBox()]
+  expect(first!.y).toBeGreaterThan(head!.y + head!.height)
+})
+
 test.each([['desk', desk], ['phone', phone]])('nothing moves when the texts arrive on a %s', async (_, size) => {
   const context = await person(size)
   let send = () => {}

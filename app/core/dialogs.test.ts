@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
 import { backStack } from './backStack'
 import { dialogStack, showDialog } from './dialogs'
 import { broadcast, raise } from './events'
@@ -37,6 +38,16 @@ test('what one dialog tells its views reaches no other dialog', () => {
   off()
   first.publish('next', 2)
   expect(heard.mock.calls).toEqual([[1]])
+})
+
+test('the views of a dialog follow its model, also another one', () => {
+  const dialog = showDialog({ content, model: { name: 'first' } })
+  const shown = computed(() => dialog.model.name)
+  expect(shown.value).toBe('first')
+  dialog.model = { name: 'second' }
+  expect(shown.value).toBe('second')
+  dialog.model.name = 'third'
+  expect(shown.value).toBe('third')
 })
 
 test('a question answers with the button, and the step back counts as no', async () => {

@@ -66,10 +66,10 @@ export function showDialog<Model extends object>(request: DialogRequest<Model>):
   const listener = { goBack: () => dialog.close(), doNotAutoRemoveListener: true }
   const resume = pullDownRefresh.pause()
 
-  const dialog: DialogHandle<Model> = shallowReactive({
+  const dialog = reactive<DialogHandle>({
     request: markRaw({ ...request }),
     layer: nextLayer(),
-    model: reactive(request.model ?? {}) as Model,
+    model: request.model ?? {},
     close() {
       if (!request.onClose || request.onClose() === true) dialog.closeModal()
     },
@@ -94,8 +94,8 @@ export function showDialog<Model extends object>(request: DialogRequest<Model>):
   })
 
   backStack.addListener(listener)
-  dialogStack.dialogs.push(dialog as DialogHandle)
-  return dialog
+  dialogStack.dialogs.push(dialog)
+  return dialog as DialogHandle<Model>
 }
 
 /** The newest first; a dialog that asks before closing is not asked here. */
