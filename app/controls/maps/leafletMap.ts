@@ -40,7 +40,9 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
 
   return {
     show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
-    fit: (points, maxZoom) => { map.fitBounds(latLngBounds(points), { maxZoom, padding: [40, 40] }) },
+    fit(points, maxZoom = 16) {
+      if (points.length) map.fitBounds(latLngBounds(points), { maxZoom, padding: [40, 40] })
+    },
     mark(html, zIndexOffset, onPress) {
       const icon = divIcon({ html, className: '', iconSize: undefined })
       const mark = marker([0, 0], { icon, zIndexOffset, keyboard: false, bubblingMouseEvents: true }).on('click', onPress).addTo(map)

@@ -28,6 +28,6 @@ export interface MapLine { points: Point[], color?: string }
 /** A map on the page, as its screen moves it: given by the event `ready` of MapView. */
 export interface GeoMap {
   show: (center: Point, zoom?: number) => void
-  /** Shows all points, no nearer than `maxZoom`. */
+  /** Shows all points, no nearer than `maxZoom`, 16: some streets. */
   fit: (points: Point[], maxZoom?: number) => void
 }
