@@ -22,7 +22,7 @@ export interface MapMarker extends Point {
   front?: boolean
 }
 
-/** A way from point to point, with an arrow at its end. */
+/** A way from point to point. */
 export interface MapLine { points: Point[], color?: string }
 
 /** A map on the page, as its screen moves it: given by the event `ready` of MapView. */
