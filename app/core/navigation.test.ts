@@ -32,6 +32,19 @@ test('a screen leads back to where it was opened from', async () => {
   await vi.waitFor(() => expect(address()).toBe('/?tab=2'))
 })
 
+test('a new screen is read from its top, one that stays from where it is', async () => {
+  const page = { scrollTop: 900 }
+  vi.stubGlobal('document', { documentElement: page })
+  await at('/estimates')
+  changeQuery('tab', 'all', false)
+  await settled()
+  expect(page.scrollTop).toBe(900)
+  navigateTo('/transactions')
+  await settled()
+  expect(page.scrollTop).toBe(0)
+  vi.unstubAllGlobals()
+})
+
 test('a query in the path replaces the address\'s, without one the address keeps its own', async () => {
   await at('/estimates?landing=roof')
   navigateTo('estimate/1')

@@ -1,7 +1,7 @@
 import type { LocationQuery, LocationQueryRaw } from 'vue-router'
 import { authPersistence } from './authPersistence'
 import { broadcast } from './events'
-import { held, router } from './router'
+import { held, router, screen } from './router'
 import { language } from './texts'
 
 type Query = LocationQuery | LocationQueryRaw
@@ -23,10 +23,13 @@ async function send() {
   const { hold, ...to } = next!
   next = undefined
   const { fullPath } = router.resolve(to as never)
+  const { key } = screen
   if (hold) held.add(fullPath)
   // The running screen is one step of the history, whatever its address becomes: the way back must not open its past again.
   await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router has said it.
   held.delete(fullPath)
+  // A new screen is read from its top; on the way back the browser finds the place itself.
+  if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0
 }
 
 const prefix = (path: string) => /^\/?(fr|en)\//.exec(path)?.[1] ?? /^\/(fr|en)$/.exec(path)?.[1]
