@@ -39,6 +39,16 @@ test('a menu works without a mouse', async () => {
   expect([await page.getByRole('menu').count(), await focused.innerText()]).toEqual([0, 'Actions'])
 })
 
+test('a floating list of actions works without touch', async () => {
+  const page = await open('/controls.html?only=FloatActionButton', phone)
+  const button = page.getByRole('button', { name: 'More' })
+  await button.press('Enter')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await page.getByText('New Job/Work Order.').waitFor()
+  expect(await button.evaluate((element) => element === document.activeElement)).toBe(true)
+})
+
 test('a number field takes numbers of its size only', async () => {
   const page = await open('/controls.html?only=NumericInput')
   const price = page.getByLabel('Price')

@@ -2,7 +2,7 @@ import { ref } from 'vue'
 
 /**
  * Saves a field by itself, half a second after its last change and when it is left, each value once:
- *   const field = selfSaving(() => clientService.updateClient(client))
+ *   const field = selfSaving(() => updateClient(client).catch(handleError))
  * What could not be saved is saved again with the next change, or when the field is left again.
  */
 export function selfSaving(save: () => unknown) {

@@ -1,6 +1,7 @@
 import { createApp, type Component } from 'vue'
 import '../../styles/tokens.css'
 import '../../styles/base.css'
+import { authPersistence } from '../../core/authPersistence'
 import { reportException } from '../../core/errorReporter'
 import { useLanguage, type Language } from '../../core/texts'
 import GalleryPage from './GalleryPage.vue'
@@ -15,7 +16,7 @@ const examples = await Promise.all(Object.entries(files)
   .filter(({ name }) => !only || name === only)
   .map(async ({ name, load }) => ({ name, view: await load().catch(reportException) })))
 
-await useLanguage((query.get('lang') ?? 'en') as Language)
+await useLanguage((query.get('lang') ?? authPersistence.getLang()) as Language)
 const app = createApp(GalleryPage, { examples: examples.sort((a, b) => a.name.localeCompare(b.name)) })
 app.config.errorHandler = reportException
 app.mount('#app')
