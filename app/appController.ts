@@ -73,7 +73,7 @@ function rememberLanguage() {
 }
 
 function startScreen(to: RouteLocationNormalized) {
-  const address = to.fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '') || '/'
+  const address = to.fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '').replace(/\/$/, '') || '/'
   // A page that stands inside somebody's site shows forms and nothing else.
   if (shell.iframe && !address.startsWith('/form-emb')) return false
   broadcast('url/changed')
