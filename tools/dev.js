@@ -10,24 +10,31 @@ const data = process.env.BILDORA_DATA || 'data'
 /** The local server runs inside the one that renews the pages. */
 function api() {
   let house
+  let loaded = Promise.resolve()
   return {
     name: 'api',
     async configureServer(server) {
-      async function load() {
+      async function renew() {
         const { createServer } = await server.ssrLoadModule(`${process.cwd()}/server/createServer.ts`)
-        await house?.close()
+        // One server a folder: the next begins when the last has ended.
+        const last = house
+        house = undefined
+        await last?.close()
         house = await createServer({ data })
       }
+      const load = () => (loaded = loaded.then(renew).catch((failure) => console.error(failure)))
       let timer
       server.watcher.add([`${process.cwd()}/server`, `${process.cwd()}/model`])
       server.watcher.on('change', (file) => {
         if (!/[\\/](server|model)[\\/]/.test(file)) return
         clearTimeout(timer)
-        timer = setTimeout(() => load().catch((failure) => console.error(failure)), 100)
+        timer = setTimeout(load, 100)
       })
       await load()
-      server.middlewares.use((request, response, next) => {
-        if (request.url.startsWith('/vostrand/')) house.app.routing(request, response)
+      server.middlewares.use(async (request, response, next) => {
+        if (!request.url.startsWith('/vostrand/')) return next()
+        await loaded
+        if (house) house.app.routing(request, response)
         else next()
       })
     },
