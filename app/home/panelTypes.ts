@@ -19,5 +19,5 @@ export const rows: Record<string, PanelOptions> = {
   'quick-actions': { center: true },
   'carousel': { carousel: true },
   'forms': {},
-  'promotions': {},
+  'promotions': { center: true },
 }
