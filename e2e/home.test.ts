@@ -45,3 +45,16 @@ test('a link opens an entry of the attention list; one to what is not there leav
   await page.waitForURL('/?landing=roof')
   await page.getByRole('heading', { level: 1, name: 'From the first estimate' }).waitFor()
 })
+
+test('who comes back home goes on where they were, at a clean address', async () => {
+  const page = await open('/', { viewport: { width: 1280, height: 500 } })
+  const menu = page.getByRole('navigation', { name: 'Menu' })
+  const place = () => page.evaluate(() => [location.search, scrollY])
+  await page.getByRole('main').getByRole('listitem').first().waitFor()
+  await page.evaluate(() => scrollTo(0, 200))
+  await menu.getByRole('link', { name: 'Focus' }).click()
+  await page.getByRole('heading', { level: 1, name: 'Focus' }).waitFor()
+  await expect.poll(place).toEqual(['?returnUrl=/', 0])
+  await menu.getByRole('link', { name: 'Dashboard' }).click()
+  await expect.poll(place).toEqual(['', 200])
+})

@@ -3,7 +3,7 @@ import { authPersistence } from '../core/authPersistence'
 import { bindGoBack } from '../core/backStack'
 import { broadcast, on } from '../core/events'
 import { nativeBridge } from '../core/nativeBridge'
-import { isSignedIn } from '../core/navigation'
+import { changeQuery, isSignedIn } from '../core/navigation'
 import { useScreen } from '../core/screen'
 import { language, res } from '../core/texts'
 import { useAttention } from '../focus/attention'
@@ -27,6 +27,8 @@ export function homeController() {
   on('refresh', loadHome)
   on('back-online', loadHome)
 
+  // Every way back ends here.
+  changeQuery('returnUrl', null, false)
   if (!openDeepLinks()) renewUser()
   loadHome()
   return reactive({ isLoaded: computed(() => home.hasWaited || (home.isKnown && attention.isLoaded)) })
@@ -38,9 +40,7 @@ function today() {
 }
 
 function renewUser() {
-  // The start of the page has asked for the profile already; every later visit does here.
-  if (home.newest) broadcast('reload-profile')
   if (nativeBridge.isApp()) broadcast('trigger-app-review')
-  // Nobody waits for it, and the next visit asks again.
+  // The rights are read anew with it. Nobody waits for it, and the next visit asks again.
   if (authPersistence.getToken()) import('../auth/authService').then(({ authService }) => authService.refreshUserInfo()).catch(() => {})
 }
