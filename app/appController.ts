@@ -6,7 +6,7 @@ import { analyticsService } from './core/analytics'
 import { followOtherTabs } from './auth/session'
 import { getAppId } from './core/appId'
 import { authPersistence } from './core/authPersistence'
-import { broadcast } from './core/events'
+import { broadcast, on } from './core/events'
 import { head, writeHead } from './core/head'
 import { nativeBridge } from './core/nativeBridge'
 import { pullDownRefresh } from './core/pullDownRefresh'
@@ -37,6 +37,7 @@ export function startApp() {
     if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
   }
   router.beforeEach((to, from) => keepsScreen(to, from) || startScreen(to))
+  on('routeChangeCanceled', () => setPageKind(addressOf(screen.route)))
   writeHead()
   watchEffect(titlePage)
   watch(language, (shown) => { document.documentElement.lang = shown! })
@@ -72,8 +73,10 @@ function rememberLanguage() {
   if (authPersistence.getUserName()) userService.sendNewLanguage(asked).catch(() => {})
 }
 
+const addressOf = ({ fullPath }: RouteLocationNormalized) => fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '').replace(/\/$/, '') || '/'
+
 function startScreen(to: RouteLocationNormalized) {
-  const address = to.fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '').replace(/\/$/, '') || '/'
+  const address = addressOf(to)
   // A page that stands inside somebody's site shows forms and nothing else.
   if (shell.iframe && !address.startsWith('/form-emb')) return false
   broadcast('url/changed')

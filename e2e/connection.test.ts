@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newAccount, open, openIn, password, person } from './browser'
+import { newAccount, open, openIn, password, person, phone } from './browser'
 
 test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
   const email = await newAccount()
@@ -20,6 +20,17 @@ test('without a connection the page says so and keeps what was typed; it goes ou
   await toast.waitFor({ state: 'detached' })
   await dialog.getByRole('button', { name: 'Sign In' }).click()
   await page.getByRole('navigation', { name: 'Menu' }).getByText(email).waitFor()
+})
+
+test('a page that did not come is not marked in the phone bar', async () => {
+  const page = await open('/', phone)
+  const focus = page.getByRole('link', { name: 'Focus' })
+  await focus.waitFor()
+  await page.context().setOffline(true)
+  await focus.tap()
+  await page.getByText('Unable to reach the server.').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).tap()
+  expect(await focus.getAttribute('aria-current')).toBeNull()
 })
 
 test('a screen that could not be fetched opens with the next try, the first one by itself', async () => {

@@ -98,6 +98,7 @@ router.onError((failure, to, from) => {
   // Without a first screen there is nothing to look at meanwhile, so the page goes on asking.
   if (!from.matched.length) return void setTimeout(again, 2000)
   loading?.()
+  broadcast('routeChangeCanceled')
   // With a connection, a newer version has taken its place: that one comes with a new page.
   showError(failure, { retry: () => (navigator.onLine ? location.assign(to.fullPath) : again()) })
 })
