@@ -1,3 +1,4 @@
+import { computed } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from './events'
 import { endPopup, popup } from './messages'
@@ -135,6 +136,15 @@ test.each([
 ])('%s belongs to %j: %s', async (path, paths, expected) => {
   await at(path)
   expect(activePage(paths)).toBe(expected)
+})
+
+test('what was drawn on the way follows the arrival', async () => {
+  await at('/estimates')
+  const isHome = computed(() => activePage(['/']))
+  navigateTo('/home')
+  expect(isHome.value).toBe(false)
+  await settled()
+  expect(isHome.value).toBe(true)
 })
 
 test('only addresses with a screen count as such', () => {

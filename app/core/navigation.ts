@@ -10,7 +10,11 @@ interface Address { path: string, query: Query }
 /** Changes of one turn become one change of address: a query set just before a path goes with it. */
 let next: Address & { hold: boolean } | undefined
 
-const address = (): Address => next ?? { path: router.currentRoute.value.path, query: router.currentRoute.value.query }
+function address(): Address {
+  // Read in any case, so that a page drawn on the way is drawn again on arrival.
+  const { path, query } = router.currentRoute.value
+  return next ?? { path, query }
+}
 const fullAddress = () => router.resolve(address() as never).fullPath
 
 function go(path: string, query: Query, hold = false) {
