@@ -88,8 +88,10 @@ test('two users of one browser see nothing of each other, in no tab', async () =
   const [page, other] = [await openIn(context, '/login-error?error=Your%20provider%20does%20not%20know%20you.'), await openIn(context)]
   await page.getByText('Your provider does not know you.').waitFor()
   expect(new URL(page.url()).search).toBe('')
+  await other.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
   await signIn(page, maya)
   await headerOf(other).getByText(maya).waitFor()
+  expect(await other.getByRole('dialog').count()).toBe(0)
 
   await headerOf(other).getByRole('button', { name: 'Log Out' }).click()
   await other.getByRole('dialog').getByRole('button', { name: 'Log Out' }).click()

@@ -16,8 +16,7 @@ export function createAccountController(model: AccountModel, close: () => void, 
     options.onCreateAccount?.(model)
     await createAccount(model)
     Object.assign(model, { password: '', confirmPassword: '' })
-    close()
-  })
+  }, close)
 
   function signIn() {
     close()

@@ -7,8 +7,7 @@ export function signInController(model: AccountModel, close: () => void) {
   const form = accountForm(model, async () => {
     await logIn(model.email, model.password, model)
     model.password = ''
-    close()
-  })
+  }, close)
 
   function createAccount() {
     close()
