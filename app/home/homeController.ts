@@ -40,7 +40,9 @@ function today() {
 }
 
 function renewUser() {
+  // The start of the page has asked for the profile already; every later visit does here, and asks who was signed out to sign in.
+  if (home.newest) broadcast('reload-profile')
   if (nativeBridge.isApp()) broadcast('trigger-app-review')
-  // The rights are read anew with it. Nobody waits for it, and the next visit asks again.
+  // Nobody waits for it, and the next visit asks again.
   if (authPersistence.getToken()) import('../auth/authService').then(({ authService }) => authService.refreshUserInfo()).catch(() => {})
 }
