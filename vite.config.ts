@@ -8,19 +8,25 @@ for (const name of ['VITE_SERVER', 'VITE_FACEBOOK_APP_ID']) process.env[name] ??
 // Development shows the page of all controls by itself; only the build for the tests takes it along.
 const pages = ['index', ...process.env.BILDORA_CONTROLS ? ['controls'] : []].map((name) => `${import.meta.dirname}/app/${name}.html`)
 
-/** All that the first screen's frame imports: one file in place of thirty. The page of controls shares it, so main.ts stays out. */
-function isInFrame(id: string, build: { getModuleInfo: (id: string) => { importedIds: string[] } | null }) {
-  if (!frame.size) {
+interface Build { getModuleInfo: (id: string) => { importedIds: string[] } | null }
+
+/** What some files import, and what that imports in turn. */
+function importsOf(files: string[]) {
+  const all = new Set<string>()
+  return (id: string, build: Build) => {
     const add = (module: string) => {
-      if (frame.has(module)) return
-      frame.add(module)
+      if (all.has(module)) return
+      all.add(module)
       build.getModuleInfo(module)?.importedIds.forEach(add)
     }
-    build.getModuleInfo(`${import.meta.dirname}/app/main.ts`)?.importedIds.forEach(add)
+    if (!all.size) for (const file of files) build.getModuleInfo(`${import.meta.dirname}/app/${file}`)?.importedIds.forEach(add)
+    return all.has(id)
   }
-  return frame.has(id)
 }
-const frame = new Set<string>()
+
+/** The frame around every screen, and the first screen inside it: two files in place of fifty. */
+const isInFrame = importsOf(['main.ts'])
+const isInFirstScreen = importsOf(['home/HomeScreen.vue', 'header/HeaderContent.vue'])
 
 export default defineConfig({
   root: 'app',
@@ -30,7 +36,14 @@ export default defineConfig({
     rolldownOptions: {
       input: pages,
       checks: { bundlerTimings: false, pluginTimings: false },
-      output: { codeSplitting: { groups: [{ debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null) }] } },
+      output: {
+        codeSplitting: {
+          groups: [
+            { debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null), priority: 2 },
+            { debugName: 'first-screen', name: (id, context) => (isInFirstScreen(id, context) ? 'first-screen' : null), priority: 1 },
+          ],
+        },
+      },
     },
   },
   test: { root: '.', include: ['{app,model,server,tools}/**/*.test.ts'], environment: 'node' },

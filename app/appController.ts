@@ -7,6 +7,7 @@ import { followOtherTabs } from './auth/session'
 import { getAppId } from './core/appId'
 import { authPersistence } from './core/authPersistence'
 import { broadcast, on } from './core/events'
+import { framePainted } from './core/firstPaint'
 import { head, writeHead } from './core/head'
 import { nativeBridge } from './core/nativeBridge'
 import { pullDownRefresh } from './core/pullDownRefresh'
@@ -36,7 +37,12 @@ export function startApp() {
     loadUserProfile()
     if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
   }
-  router.beforeEach((to, from) => keepsScreen(to, from) || startScreen(to))
+  router.beforeEach(async (to, from) => {
+    if (keepsScreen(to, from)) return true
+    if (!startScreen(to)) return false
+    await framePainted()
+    return true
+  })
   on('routeChangeCanceled', () => setPageKind(addressOf(screen.route)))
   writeHead()
   watchEffect(titlePage)

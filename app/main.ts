@@ -4,13 +4,13 @@ import './styles/base.css'
 import App from './App.vue'
 import { afterStart, firstTexts, startApp } from './appController'
 import { watchErrors } from './core/errorReporter'
+import { paintFrameFirst } from './core/firstPaint'
 import { router } from './core/router'
 
 const app = createApp(App)
 watchErrors(app)
 startApp()
+const mounted = firstTexts().then(() => app.mount('#app'))
+paintFrameFirst(mounted)
+mounted.then(afterStart)
 app.use(router)
-firstTexts().then(() => {
-  app.mount('#app')
-  afterStart()
-})
