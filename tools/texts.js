@@ -48,6 +48,11 @@ export function texts() {
         response.end(JSON.stringify(gatherTexts()[language]))
       })
     },
+    handleHotUpdate({ file, server }) {
+      if (!file.endsWith('/texts.json')) return
+      writeKeys()
+      server.ws.send({ type: 'full-reload' })
+    },
     generateBundle() {
       for (const [language, source] of Object.entries(gatherTexts())) {
         this.emitFile({ type: 'asset', fileName: `translations/${language}.${version}.json`, source: JSON.stringify(source) })
