@@ -1,6 +1,6 @@
 import { secondsToString } from '../../model/dateText'
 import { FocusPriority, type FocusItem } from '../../model/focus'
-import { smartDate } from '../controls/dates'
+import { smartDate } from '../controls/display/dateText'
 import { label, res, type TextKey } from '../core/texts'
 
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority

@@ -1,5 +1,5 @@
 import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
-import { dateText } from '../controls/dates'
+import { dateText } from '../controls/display/dateText'
 import { findText, label, res } from '../core/texts'
 
 const { Daily, Weekly, Monthly, Yearly } = RepeatFrequency

@@ -1,4 +1,4 @@
-import { useStoreMap } from '../controls/storeMap'
+import { useStoreMap } from '../controls/maps/storeMap'
 import { closeHeaderPanel } from './headerPanel'
 
 /** The user's place and the stores around it. It is looked up for who comes for the first time. */

@@ -1,5 +1,5 @@
 import { h, type FunctionalComponent } from 'vue'
-import StoreBadges from '../controls/StoreBadges.vue'
+import StoreBadges from '../controls/display/StoreBadges.vue'
 import { drawMarkup } from '../core/markup'
 import CreateAccountButton from './CreateAccountButton.vue'
 import DashboardView from './DashboardView.vue'

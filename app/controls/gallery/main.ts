@@ -6,17 +6,20 @@ import { reportException } from '../../core/errorReporter'
 import { useLanguage, type Language } from '../../core/texts'
 import GalleryPage from './GalleryPage.vue'
 
-const files = import.meta.glob<Component>(['./*.gallery.vue', '../../calc/gallery/*.gallery.vue'], { import: 'default' })
+const files = import.meta.glob<Component>('/**/*.gallery.vue', { import: 'default' })
 const query = new URLSearchParams(location.search)
 const only = query.get('only')
 
 /** An example that can't load is reported and leaves the others standing. */
 const examples = await Promise.all(Object.entries(files)
-  .map(([file, load]) => ({ name: /(\w+)\.gallery\.vue$/.exec(file)![1], load }))
+  .map(([file, load]) => {
+    const [, folder, name] = /^\/(.+)\/(\w+)\.gallery\.vue$/.exec(file)!
+    return { folder, name, load }
+  })
   .filter(({ name }) => !only || name === only)
-  .map(async ({ name, load }) => ({ name, view: await load().catch(reportException) })))
+  .map(async ({ folder, name, load }) => ({ folder, name, view: await load().catch(reportException) })))
 
 await useLanguage((query.get('lang') ?? authPersistence.getLang()) as Language)
-const app = createApp(GalleryPage, { examples: examples.sort((a, b) => a.name.localeCompare(b.name)) })
+const app = createApp(GalleryPage, { examples })
 app.config.errorHandler = reportException
 app.mount('#app')

@@ -1,0 +1,55 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { dialogStack } from '../../core/dialogs'
+import { freshPage } from '../../core/pageState'
+import { datePicker, type DatePickerRequest } from './datePicker'
+import type { DateTimePicker } from './dateTimePickerController'
+import { durationPicker, type DurationPicker, type DurationRequest } from './durationPicker'
+
+beforeEach(freshPage)
+
+const shown = <Model>() => dialogStack.dialogs[0].model as Model
+
+test('the request holds what is picked, as its caller corrects it, until the caller closes', () => {
+  const request: DatePickerRequest = {
+    date: new Date(2026, 9, 26),
+    onDateChange: (value) => (value < new Date(2026, 9, 1) ? new Date(2026, 9, 1) : value),
+    ok: vi.fn((picked) => picked.close()),
+  }
+  datePicker(request)
+  shown<DateTimePicker>().value = new Date(2026, 8, 3)
+  expect(request.date).toEqual(new Date(2026, 9, 1))
+  expect(request.ok).not.toHaveBeenCalled()
+  shown<DateTimePicker>().ok!()
+  expect(request.ok).toHaveBeenCalledOnce()
+  expect(dialogStack.dialogs).toEqual([])
+})
+
+test('one touch picks a month, whatever the style of dates', () => {
+  const ok = vi.fn()
+  datePicker({ format: 'month', ok })
+  expect(shown<DateTimePicker>().pickerType).toBe('clock')
+  shown<DateTimePicker>().value = new Date(2026, 1, 1)
+  expect(ok.mock.lastCall![0].date.getMonth()).toBe(1)
+})
+
+test('a test run sets the next date once', () => {
+  window.testAuto = { datePicker: new Date(2026, 1, 3) }
+  const [first, second]: DatePickerRequest[] = [{}, { date: new Date(2026, 5, 1) }]
+  datePicker(first)
+  datePicker(second)
+  expect([first.date, second.date]).toEqual([new Date(2026, 1, 3), new Date(2026, 5, 1)])
+})
+
+test.each([
+  [5400, '1:30', 5400],
+  [null, '0:0', 0],
+  [90_000, '1:0', 3600],
+])('a duration of %s seconds shows as %s and is saved as %s', (durationSec, time, saved) => {
+  const request: DurationRequest = { caption: 'Duration', durationSec }
+  durationPicker(request)
+  const { date, save } = shown<DurationPicker>()
+  expect(`${date.getHours()}:${date.getMinutes()}`).toBe(time)
+  save()
+  expect(request.durationSec).toBe(saved)
+})

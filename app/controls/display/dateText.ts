@@ -1,0 +1,12 @@
+import type { DateLike } from '../../../model/dates'
+import { buildFormat, formatDate, smartDate as write, type DateKind, type SmartDateMode } from '../../../model/dateText'
+import { language, res } from '../../core/texts'
+
+type Day = DateLike | null | undefined
+
+/** A date as text, in the user's language; nothing for what is no date. */
+export const dateText = (date: Day, kind?: DateKind) => formatDate(date, buildFormat(kind), language.value!)
+
+/** The nearer, the shorter: Today, Mon, Jan 5, Dec 31, 2023. */
+export const smartDate = (date: Day, mode?: SmartDateMode) =>
+  write(date, mode, { now: new Date(), language: language.value!, today: res('BD.TODAY') })

@@ -1,0 +1,15 @@
+import MarkdownIt from 'markdown-it'
+import type { FunctionalComponent } from 'vue'
+import { drawMarkup } from '../../core/markup'
+
+const markdown = new MarkdownIt({ html: false, breaks: true, linkify: true, typographer: true, quotes: '“”‘’' })
+markdown.linkify.set({ fuzzyLink: true }) // people leave http:// out
+
+/** Markdown drops the empty lines by which people set parts of a text further apart. */
+const keepEmptyLines = (text: string) =>
+  text.replace(/\n(?:[ \t]*\n){2,}/g, (lines) => `\n\n${'\u00a0\n\n'.repeat(lines.split('\n').length - 3)}`)
+
+const MarkdownText: FunctionalComponent<{ text: string }> = ({ text }) =>
+  drawMarkup(markdown.render(keepEmptyLines(text.replaceAll('\r\n', '\n'))))
+MarkdownText.props = ['text']
+export default MarkdownText

@@ -1,0 +1,40 @@
+import { ProjectStatus as Status } from '../../../model/projectStatus'
+
+/** What a status asks of the one who reads it; the classes of its mark. */
+const marks = {
+  seen: [Status.Viewed],
+  go: [Status.Accepted, Status.InProgress, Status.Bidding, Status.Bidded],
+  stop: [Status.Overdue, Status.Declined, Status.Failed, Status.Blocked],
+  done: [Status.Paid, Status.Invoiced, Status.Done, Status.Delivered, Status.BidRequested],
+}
+const classes = new Map(Object.entries(marks).flatMap(([mark, statuses]) => statuses.map((status) => [status, mark])))
+export const statusMark = (status: Status) => classes.get(status) ?? 'rest'
+
+const white = '#fdfdfd'
+const olive = '#5a5a04'
+const styles: Partial<Record<Status, [color: string, background: string]>> = {
+  [Status.Draft]: ['gray', 'lightgray'],
+  [Status.Sent]: ['#444', 'lightgray'],
+  [Status.Pending]: ['#444', 'lightgray'],
+  [Status.Accepted]: [olive, 'gold'],
+  [Status.Bidded]: [olive, 'gold'],
+  [Status.InProgress]: [olive, 'gold'],
+  [Status.Bidding]: [olive, 'gold'],
+  [Status.Viewed]: [olive, 'orange'],
+  [Status.Declined]: [white, 'red'],
+  [Status.Overdue]: [white, 'red'],
+  [Status.Failed]: [white, 'red'],
+  [Status.Blocked]: [white, 'red'],
+  [Status.Canceled]: [white, '#444'],
+  [Status.Invoiced]: [white, 'green'],
+  [Status.Paid]: [white, 'green'],
+  [Status.Done]: [white, 'green'],
+  [Status.BidRequested]: [white, 'green'],
+  [Status.Todo]: [white, 'gray'],
+}
+
+/** Text and background where a status colours more than its mark: the edge of a job, an entry of the calendar. */
+export function getStyle(status: Status) {
+  const [color, background] = styles[status] ?? [white, 'darkgray']
+  return { color, background }
+}

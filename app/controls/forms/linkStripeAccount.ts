@@ -1,0 +1,19 @@
+import { businessAccountService } from '../../core/businessAccountService'
+import { showError } from '../../core/errors'
+import { safeLink } from '../../core/links'
+import { nativeBridge } from '../../core/nativeBridge'
+import { underWait } from '../../core/waits'
+
+/** This page, for the way back: its own address in a browser; one that opens the iOS app again inside of that. */
+const returnUrl = () => (nativeBridge.isNativeiOS() ? location.href.replace(/^[^:]+/, nativeBridge.getNativeProtocol()) : location.href)
+
+/** Leads to the provider's pages, where the business gets its account for card payments. */
+export async function linkStripeAccount() {
+  try {
+    const { redirectURL } = await underWait(() => businessAccountService.createStripeAccount(returnUrl()))
+    const address = safeLink(redirectURL)
+    if (address) location.assign(address)
+  } catch (failure) {
+    showError(failure)
+  }
+}

@@ -1,0 +1,52 @@
+// @vitest-environment jsdom
+import { createApp, h, nextTick, ref, type Component } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { getActiveControl, registerActiveControl } from '../../core/activeControl'
+import LengthInput from './LengthInput.vue'
+import Rule from './Rule.vue'
+
+function show(control: Component, start: number, props: object) {
+  const value = ref(start)
+  const place = document.body.appendChild(document.createElement('div'))
+  createApp(() => h(control, { 'modelValue': value.value, 'onUpdate:modelValue': (given: number) => { value.value = given }, ...props })).mount(place)
+  const field = place.querySelector('input')!
+  async function type(text: string) {
+    field.focus()
+    field.value = text
+    field.dispatchEvent(new Event('input'))
+    await nextTick()
+  }
+  return { value, field, type }
+}
+
+test('what was typed stands while it is true; the calculator writes as the field does', async () => {
+  const { value, field, type } = show(LengthInput, 1.6764, {})
+  expect(field.value).toBe('5\' 6"')
+  await type("5' 6 1/2")
+  field.blur()
+  await nextTick()
+  expect([value.value, field.value]).toEqual([1.6891, "5' 6 1/2"])
+
+  field.focus()
+  getActiveControl()!.change!(5.5)
+  await nextTick()
+  expect([value.value, field.value]).toEqual([1.6764, '5\' 6"'])
+})
+
+test('a caller may register a control of its own when the field is entered', () => {
+  const own = { init: () => 1, change() {} }
+  const { field } = show(LengthInput, 1, { onFocus: () => registerActiveControl(own) })
+  field.focus()
+  expect(getActiveControl()).toBe(own)
+})
+
+test('a length stays between its bounds, and the field says so when it is left', async () => {
+  const change = vi.fn()
+  const { value, field, type } = show(Rule, 1, { onChange: change, maxLength: 2 })
+  await type('-2')
+  field.blur()
+  await nextTick()
+  expect([value.value, field.value]).toEqual([0, "0'"])
+  await type('3m')
+  expect(change.mock.calls).toEqual([[0], [2]])
+})

@@ -1,0 +1,40 @@
+import { getAppId } from '../../core/appId'
+import { http } from '../../core/http'
+import { nativeBridge, type NativeLocation } from '../../core/nativeBridge'
+import { handlePermissionsError } from '../../core/permissionsError'
+import { res, type TextKey } from '../../core/texts'
+
+export interface GPSPosition { lat: number, lng: number, dateTime: string, id: number }
+
+/**
+ * Where the device is now. The server notes the place, marked when the user asked to keep it (`manual`).
+ * Nothing when the device does not know, or when the user refused and was told.
+ */
+export async function getGPSLocation(manual?: boolean): Promise<GPSPosition | undefined> {
+  const found = await (nativeBridge.isApp() ? askPhone() : askBrowser())
+  if (!found) return undefined
+  const { lat, lng, dateTime = new Date().toISOString() } = found
+  const fix = { dateTime, latitude: lat, longitude: lng, deviceName: getAppId() }
+  const { id } = await http.post<{ id: number }>('location', fix, { manual })
+  return { lat, lng, dateTime, id }
+}
+
+const unknown = (code = 2) => ({ errorMsg: res(`LOC.ERROR${code}` as TextKey) })
+
+const askPhone = () => new Promise<NativeLocation | undefined>((found, fail) => {
+  const permissions = 'ACCESS_COARSE_LOCATION,ACCESS_FINE_LOCATION'
+  nativeBridge.askPermissions(permissions, (granted) => {
+    if (!granted) {
+      handlePermissionsError({ permissions })
+      found(undefined)
+    } else if (!nativeBridge.getLocation(found)) fail(unknown())
+  })
+})
+
+const askBrowser = () => new Promise<NativeLocation | undefined>((found, fail) => {
+  if (!navigator.geolocation) return fail(unknown())
+  navigator.geolocation.getCurrentPosition(
+    ({ coords: { latitude: lat, longitude: lng } }) => found(lat && lng ? { lat, lng } : undefined),
+    ({ code }) => fail(unknown(code)),
+  )
+})

@@ -1,0 +1,79 @@
+import { ref, shallowRef } from 'vue'
+import { authPersistence } from '../../core/authPersistence'
+import { showError } from '../../core/errors'
+import { broadcast, on } from '../../core/events'
+import { isSignedIn, validateLogin } from '../../core/navigation'
+import { preferredStoresService, type PreferredStore } from '../../core/preferredStoresService'
+import { res } from '../../core/texts'
+import { userService } from '../../core/userService'
+import { underWait } from '../../core/waits'
+
+declare module '../../core/events' {
+  interface Events { 'refresh-preferred-stores': void }
+}
+
+/** The stores, chains and businesses that the user prefers, and whether others are searched for prices too. */
+export function usePreferredStores() {
+  const preferredStores = shallowRef<PreferredStore[]>([])
+  const filter = ref<'allowAll' | 'selectedOnly'>('allowAll')
+  const settingsLoaded = ref(false)
+
+  async function load() {
+    const user = authPersistence.getUserId()
+    // Whoever looks at an empty list can still add to it; the next change reads it again.
+    const [settings, stores] = isSignedIn()
+      ? await Promise.all([
+        userService.getUserSettings().catch(() => undefined),
+        preferredStoresService.getUserPreferredStores().catch(() => []),
+      ])
+      : [undefined, []]
+    if (user !== authPersistence.getUserId()) return
+    filter.value = Number(settings?.productFilter) === 1 ? 'selectedOnly' : 'allowAll'
+    preferredStores.value = stores
+    settingsLoaded.value = true
+  }
+
+  const setFilter = (chosen: typeof filter.value) => validateLogin(async () => {
+    const former = filter.value
+    filter.value = chosen
+    try {
+      await userService.setUserSettings({ ...await userService.getUserSettings(), productFilter: chosen === 'selectedOnly' ? 1 : 0 })
+      const storeId = userService.getPreferredStoreId()
+      if (storeId) broadcast('preferred-store-changed', storeId)
+    } catch (failure) {
+      filter.value = former
+      showError(failure)
+    }
+  })
+
+  /** Takes a chain or business as the directory has it. */
+  const appendBanner = ({ id, ...banner }: PreferredStore) => validateLogin(() => change(async () => {
+    const { items } = await preferredStoresService.addUserPreferredStore({ ...banner, bannerId: banner.bannerId ?? id })
+    broadcast('toast', { msg: res('MAP.ADDED') })
+    return items
+  }))
+
+  const removePreferredStore = (store: PreferredStore) => preferredStoresService.removeUserPreferredStoreWithConfirm(store, load)
+
+  const moveBanner = (store: PreferredStore, offset: number) => change(async () =>
+    (await preferredStoresService.moveUserPreferredStores(preferredStores.value, store, offset)).items)
+
+  async function change(send: () => Promise<PreferredStore[]>) {
+    try {
+      preferredStores.value = await underWait(send)
+    } catch (failure) {
+      showError(failure)
+    }
+  }
+
+  on('login-changed', load)
+  on('refresh-preferred-stores', load)
+  on('preferred-store-changed', load)
+  load()
+
+  return {
+    preferredStores, filter, settingsLoaded, appendBanner, removePreferredStore, moveBanner,
+    filterAllowAll: () => setFilter('allowAll'),
+    filterSelectedOnly: () => setFilter('selectedOnly'),
+  }
+}

@@ -1,0 +1,79 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import type { Store } from '../../../model/place'
+import { debounceRunner } from '../../core/debounceRunner'
+import { showError } from '../../core/errors'
+import { broadcast } from '../../core/events'
+import { locationService } from '../../core/locationService'
+import { navigateToFrom, validateLogin } from '../../core/navigation'
+import { preferredStoresService } from '../../core/preferredStoresService'
+import { res } from '../../core/texts'
+import { userService } from '../../core/userService'
+import { underWait } from '../../core/waits'
+import type { MapLocation, Region } from './map'
+
+export interface StoreMapOptions {
+  /** A press on the map and the search move the user's mark; the Select button takes the place. */
+  selectUserLocation?: boolean
+  /** Stores open a bar with their name and a heart. */
+  allowAddFavorites?: boolean
+  /** A search box on the map. */
+  search?: boolean
+  /** The user has taken another place. */
+  selected?: () => void
+}
+
+export type StoreMapBase = ReturnType<typeof useStoreMap>
+
+/** The user's place and the stores around it. <StoreMap :base="base" /> shows them; their favourites: usePreferredStores(). */
+export function useStoreMap(options: StoreMapOptions) {
+  const stores = shallowRef<Store[]>([])
+  const region = debounceRunner(500)
+
+  const location = computed((): MapLocation | null => {
+    const [lat, lng] = [userService.getLatitude(), userService.getLongitude()]
+    if (lat === null || lng === null) return null
+    return { lat, lng, locationName: userService.getLocationName() ?? '', country: userService.getCountry() }
+  })
+
+  watch(() => userService.getLocationName(), async (name) => {
+    if (name) return
+    try {
+      const place = await locationService.getGeoLocationFromIp()
+      // Somebody may have signed in meanwhile.
+      if (!userService.getLocationName()) await locationService.updateGeoLocation({ ...place, preferredStoreId: null })
+    } catch {
+      console.log('getGeoLocationFromIp failed.')
+    }
+  }, { immediate: true })
+
+  async function selectLocation({ lat, lng, locationName = '', country = null }: MapLocation) {
+    options.selected?.()
+    try {
+      await locationService.updateGeoLocation({ preferredStoreId: null, latitude: lat, longitude: lng, locationName, country })
+    } catch (failure) {
+      showError(failure, { retry: () => selectLocation({ lat, lng, locationName, country }) })
+    }
+  }
+
+  /** For a map that shows no more than a region; what was seen stays on it until that is too much. */
+  const loadStores = ({ northEast, southWest, zoom }: Region) => zoom > 8 && region.run(async () => {
+    // The next move of the map asks again.
+    const found = await locationService.getStores(northEast.lat, northEast.lng, southWest.lat, southWest.lng).catch(() => [])
+    const kept = stores.value.length > 100 ? [] : stores.value
+    stores.value = [...kept, ...found.filter(({ id }) => !kept.some((store) => store.id === id))]
+  })
+
+  const addFavorite = ({ id, ...store }: Store) => validateLogin(async () => {
+    try {
+      await underWait(() => preferredStoresService.addUserPreferredStore({ ...store, storeId: id }))
+      broadcast('refresh-preferred-stores')
+      broadcast('toast', { msg: res('MAP.ADDED') })
+    } catch (failure) {
+      showError(failure)
+    }
+  })
+
+  const openStore = ({ showroomId }: Store) => showroomId && navigateToFrom(`showroom/${showroomId}`)
+
+  return reactive({ options, location, stores, selectLocation, loadStores, addFavorite, openStore })
+}

@@ -1,8 +1,0 @@
-import { http } from '../core/http'
-
-/** A trade. */
-export interface ServiceType { id: number, code: string, name: string }
-
-export const offeredServiceService = {
-  getServices: () => http.get<ServiceType[]>('service/all'),
-}

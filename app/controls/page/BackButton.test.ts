@@ -1,0 +1,24 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest'
+import { createApp, h, nextTick, reactive } from 'vue'
+import { backStack, bindGoBack } from '../../core/backStack'
+import BackButton from './BackButton.vue'
+
+test('a new id puts the arrow before what was opened since, and one listener is all it has', async () => {
+  const back = vi.fn()
+  const props = reactive({ backUniqueId: 1, onBack: back })
+  const app = createApp(() => h(BackButton, props))
+  app.mount(document.createElement('div'))
+  const editor = vi.fn()
+  bindGoBack(editor)
+
+  props.backUniqueId = 2
+  await nextTick()
+  backStack.goBack()
+  backStack.goBack()
+  expect([back.mock.calls.length, editor.mock.calls.length]).toEqual([2, 0])
+
+  app.unmount()
+  backStack.goBack()
+  expect([editor.mock.calls.length, backStack.any()]).toEqual([1, false])
+})

@@ -1,0 +1,10 @@
+import type { TextKey } from '../../core/texts'
+
+/** One step of a document: a tab of WizardMenu, a stop of FooterWizardMenu. */
+export interface WizardItem {
+  label: TextKey
+  isActive: () => boolean
+  isVisible?: () => boolean
+  isDisabled?: () => boolean
+  click: () => void
+}
