@@ -36,10 +36,10 @@ test('a user reads the list in the app bar and on its page, and the new one when
   await page.getByRole('main').getByText('Read the guide').waitFor()
 
   await context.setOffline(true)
-  items.push({ ...items[0], title: 'Say what you think', action: 'url:nowhere' })
+  items.push({ ...items[0], title: 'Say what you think' }, { ...items[0], title: 'Read the news', action: 'url:nowhere' })
   await context.setOffline(false)
   await page.getByRole('main').getByText('Say what you think').waitFor()
-  expect(await page.getByRole('button', { name: 'Say what you think' }).count()).toBe(0)
+  expect(await page.getByText('Read the news').count()).toBe(0)
 })
 
 test('a visitor chooses on the map where they work', async () => {

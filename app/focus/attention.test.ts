@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FocusItem } from '../../model/focus'
 import { authPersistence } from '../core/authPersistence'
-import { broadcast } from '../core/events'
+import { broadcast, on, type Events } from '../core/events'
+import { router } from '../core/router'
 import { shell } from '../core/shell'
 import { useAttention } from './attention'
 import { focusService } from './focusService'
 
 vi.useFakeTimers()
+router.addRoute({ path: '/invoice/:id', component: {} })
+for (const event of ['chat', 'show-create-account', 'show-business-wizard']) on(event as keyof Events, () => {})
 const getFocus = vi.spyOn(focusService, 'getFocus')
 const entries = (...focusTypes: string[]) => focusTypes.map((focusType): FocusItem => ({ focusType }))
 const shown = () => useAttention().items.map(({ focusType }) => focusType).join()
@@ -19,10 +22,10 @@ function enter(userName: string | null, showroomId?: number) {
 
 beforeEach(() => {
   enter(null)
-  getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'overdue-event'))
+  getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'feed-msg', 'overdue-event'))
 })
 
-test('a guest is welcomed without a request; the server is asked every minute for who is signed in', async () => {
+test('a guest is welcomed without a request; the server is asked every minute for who is signed in, and what leads nowhere is left out', async () => {
   expect(shown()).toBe('welcome')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(getFocus).not.toHaveBeenCalled()

@@ -9,13 +9,14 @@ import { getMessageFromRes } from '../core/serverErrorText'
 import { shell } from '../core/shell'
 import { res } from '../core/texts'
 import { focusService } from './focusService'
+import { isOfUse } from './openFocus'
 
 const unknown = () => ({ items: [] as FocusItem[], isLoaded: false, failure: undefined as Answer | undefined })
 
 /** What the server said last. A failure leaves the entries that were there. */
 const answer = userState(unknown)
 
-const items = computed(() => [...welcome(), ...answer.items])
+const items = computed(() => [...welcome(), ...answer.items].filter(isOfUse))
 const isLoaded = computed(() => answer.isLoaded || !isSignedIn())
 
 const attention = reactive({

@@ -36,6 +36,12 @@ function targetOf(item: FocusItem) {
   return action ? event(action) : undefined
 }
 
+/** An entry that would lead to what does not exist is not drawn; one without any target only tells something. */
+export function isOfUse(item: FocusItem) {
+  const target = targetOf(item)
+  return !target || canOpen(target)
+}
+
 export function canOpenFocus(item: FocusItem) {
   const target = targetOf(item)
   return !!target && canOpen(target)
