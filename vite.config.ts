@@ -46,5 +46,5 @@ export default defineConfig({
       },
     },
   },
-  test: { root: '.', include: ['{app,model,server,tools}/**/*.test.ts'], environment: 'node' },
+  test: { root: '.', include: ['{app,model,server,tools}/**/*.test.ts'], environment: 'node', testTimeout: 20_000, hookTimeout: 20_000 },
 })

@@ -7,6 +7,7 @@ import { shell } from '../core/shell'
 import { focusService } from './focusService'
 import { canOpenFocus, openFocus, openFocusFromType } from './openFocus'
 
+vi.mock('../home/HomeScreen.vue', () => ({ default: {} }))
 for (const path of ['/client-feed/:id', '/lead-preview/:id', '/job/:id', '/invoice/:id', '/agenda', '/settings/:tab/:sub?', '/clients']) {
   router.addRoute({ path, component: {} })
 }

@@ -6,6 +6,7 @@ import { http } from '../core/http'
 import { router } from '../core/router'
 import { openDeepLinks } from './deepLinks'
 
+vi.mock('./HomeScreen.vue', () => ({ default: {} }))
 for (const path of ['/agenda', '/client-feed/:id', '/estimate/:id', '/lead-preview/:id']) router.addRoute({ path, component: {} })
 
 const raised = vi.fn()
