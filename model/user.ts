@@ -39,7 +39,8 @@ export const userSettings = record({
   email: text(255), phoneNumber: text(64),
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
   currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
-  analyticsEnabled: flag, productFilter: v.nullish(digits), iCalendarEnabled: flag, iCalendarShareId: id,
+  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(record({})), productFilter: v.nullish(digits),
+  iCalendarEnabled: flag, iCalendarShareId: id,
 })
 export type UserSettings = v.InferOutput<typeof userSettings>
 

@@ -13,7 +13,7 @@ import { validateReCaptcha } from './captcha'
 
 /** Signs in, then goes to the return address, or asks the running screen to load anew. */
 export async function logIn(userName: string, password: string, { returnUrl, refresh }: SignInRequest = {}) {
-  analyticsService.sendEvent1('account', 'login', 'quarrow')
+  analyticsService.sendEvent1('account', 'login', ownProvider.toLowerCase())
   analyticsService.sendEvent2('account-signin')
   const former = authPersistence.getUserId()
   await underWait(() => authService.logIn(userName, null, password))
@@ -25,7 +25,7 @@ export async function logIn(userName: string, password: string, { returnUrl, ref
 
 /** Creates an account and signs in; a new user goes on to describe the business. */
 export async function createAccount(model: AccountModel) {
-  analyticsService.sendEvent1('account', 'create', 'quarrow')
+  analyticsService.sendEvent1('account', 'create', ownProvider.toLowerCase())
   analyticsService.sendEvent2('create-account', origin(model.landing))
   await register(model)
   console.log('Account creation successful.')

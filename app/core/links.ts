@@ -1,4 +1,4 @@
-const schemes = ['http', 'https', 'ftp', 'mailto', 'chrome-extension', 'geo', 'maps', 'tel', 'blob']
+const schemes = ['http', 'https', 'ftp', 'mailto', 'chrome-extension', 'geo', 'maps', 'tel']
 
 /** An address that may be followed: relative, or of a known scheme. Anything else becomes inert. */
 export function safeLink(address: string | null | undefined): string | undefined {
