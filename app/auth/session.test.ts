@@ -64,7 +64,7 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   leave()
   authPersistence.setGuestAuth('g1')
   authService.logOut()
-  const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country']
+  const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'locationName']
   expect(stored(...traces, ...session).join('')).toBe('')
   expect(stored('EstimateTab')).toEqual(['x'])
 })

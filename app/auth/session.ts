@@ -43,6 +43,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 /** Leaves nobody: neither the user nor the guest id. */
 export function clearSession() {
   forgetTraces()
+  storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'Impersonate', 'UserId']
   for (const key of keys) authPersistence.setValue(key, null)
