@@ -15,6 +15,7 @@ import { keepsScreen, router, screen, screenShown } from './core/router'
 import { serverUrls } from './core/serverUrls'
 import { settings } from './core/settings'
 import { shell } from './core/shell'
+import { isSignedIn } from './core/signedIn'
 import { findText, language, useLanguage, type Language } from './core/texts'
 import { userService } from './core/userService'
 import { armGuestReminder } from './guestReminder'
@@ -26,14 +27,8 @@ export function startApp() {
   analyticsService.init()
   authPersistence.incStartCounter()
   rememberLanguage()
-  Object.assign(shell, {
-    userName: authPersistence.getUserName(),
-    email: authPersistence.getEmail(),
-    provider: authPersistence.getProvider(),
-    fullUserName: authPersistence.getFullUserName(),
-  })
   answerEvents()
-  if (shell.userName) {
+  if (isSignedIn()) {
     loadUserProfile()
     if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
   }
@@ -76,7 +71,7 @@ function rememberLanguage() {
   if (!asked || authPersistence.getLangNoDefault()) return
   authPersistence.setLang(asked)
   // The account learns it too; nobody waits for that.
-  if (authPersistence.getUserName()) userService.sendNewLanguage(asked).catch(() => {})
+  if (isSignedIn()) userService.sendNewLanguage(asked).catch(() => {})
 }
 
 const addressOf = ({ fullPath }: RouteLocationNormalized) => fullPath.replace(/^\/(en|fr)(?=\/|\?|$)/, '').replace(/\/$/, '') || '/'

@@ -2,7 +2,7 @@ import { getActiveControl } from './core/activeControl'
 import { analyticsService } from './core/analytics'
 import { authPersistence } from './core/authPersistence'
 import { cookieWriter } from './core/cookieWriter'
-import { broadcast, on, type LoginChange } from './core/events'
+import { broadcast, on } from './core/events'
 import { showError } from './core/errors'
 import { nativeBridge } from './core/nativeBridge'
 import { navigateTo } from './core/navigation'
@@ -11,6 +11,7 @@ import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from
 import { hasScreen, router } from './core/router'
 import { settings } from './core/settings'
 import { shell } from './core/shell'
+import { isSignedIn } from './core/signedIn'
 import { underWait, waitStart, waitStop } from './core/waits'
 import { armGuestReminder } from './guestReminder'
 import { jumpShowroom } from './menu/openEntry'
@@ -38,11 +39,6 @@ declare module './core/events' {
 /** The answers to what any screen, tile or message may ask of the whole application. */
 export function answerEvents() {
   on('login-changed', changeUser)
-  on('log-out', () => {
-    if (isSupport(shell.email)) cookieWriter.set('Authorization', '')
-    Object.assign(shell, nobody)
-    setUserProfile(null)
-  })
   on('business-changed', loadUserProfile)
   on('reload-profile', loadUserProfile)
   on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
@@ -100,32 +96,27 @@ function loadThen<Room, Payload>(load: () => Promise<Room>, act: (room: Room, pa
   return answer
 }
 
-/** The server's own pages know those who help by a cookie. */
-const isSupport = (email?: string | null) => !!email && email === settings.supportEmail
-
-const nobody = { userName: null, email: null, provider: null, fullUserName: null }
 let lastUserId = authPersistence.getUserId()
 
-function changeUser(change: LoginChange) {
-  const { userName = null, email = null, provider = null, fullUserName = null } = change
-  Object.assign(shell, { userName, email, provider, fullUserName })
+function changeUser() {
   if (lastUserId !== authPersistence.getUserId()) {
     lastUserId = authPersistence.getUserId()
     freshUser()
   }
   loadUserProfile()
-  if (userName) {
+  if (isSignedIn()) {
     authPersistence.setGuestModifiedData(null)
     if (nativeBridge.isApp()) nativeBridge.registerPushNotification()
   } else {
     setUserProfile(null)
     armGuestReminder()
   }
-  if (isSupport(email)) cookieWriter.set('Authorization', `Bearer ${authPersistence.getToken()}`)
+  // The server's own pages know those who help by a cookie.
+  if (settings.supportEmail && settings.supportEmail === authPersistence.getEmail()) cookieWriter.set('Authorization', `Bearer ${authPersistence.getToken()}`)
 }
 
 export async function loadUserProfile() {
-  if (authPersistence.getUserName()) await refreshUserProfile()
+  if (isSignedIn()) await refreshUserProfile()
   setupProfile(getUserProfile())
 }
 

@@ -1,6 +1,6 @@
 import { authPersistence } from './core/authPersistence'
-import { isSignedIn } from './core/navigation'
 import { shell } from './core/shell'
+import { isSignedIn } from './core/signedIn'
 
 let timer: ReturnType<typeof setTimeout> | undefined
 

@@ -3,9 +3,9 @@ import { version } from '../../model/version'
 import { analyticsService } from '../core/analytics'
 import { authPersistence } from '../core/authPersistence'
 import { cookieWriter } from '../core/cookieWriter'
-import { broadcast } from '../core/events'
 import { http } from '../core/http'
 import { nativeBridge } from '../core/nativeBridge'
+import { isSignedIn } from '../core/signedIn'
 import { res } from '../core/texts'
 import { postNotificationToken } from '../core/userId'
 import { WaitIndicator } from '../core/waits'
@@ -31,7 +31,7 @@ export const authService = {
     if (!authPersistence.getToken()) return
     const asked = authPersistence.getUserId()
     // After a provider's sign-in this is the first request: the server hands over what the guest has entered.
-    const guest = !authPersistence.getUserName() && authPersistence.getGuestAuth()
+    const guest = !isSignedIn() && authPersistence.getGuestAuth()
     const request = { url: 'Account/UserInfo', query: { timeZone: timeZone() }, headers: guest ? { 'Guest-Auth': guest } : undefined }
     const user = await http.send<UserInfo>(request).then(({ data }) => data, () => undefined)
     // Meanwhile the user may have signed out, or another one in.
@@ -78,7 +78,6 @@ export const authService = {
     cookieWriter.set('Authorization', '')
     postNotificationToken()
     if (!wasGod) setTimeout(() => http.post('Account/Logout').catch(() => {}), 250)
-    broadcast('log-out')
   },
 
   /** A page that is older than what the server accepts loads itself anew; the Android app brings itself up to date. */

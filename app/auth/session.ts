@@ -1,9 +1,9 @@
 import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/authPersistence'
 import { broadcast, type LoginChange } from '../core/events'
-import { isSignedIn } from '../core/navigation'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/router'
+import { isSignedIn } from '../core/signedIn'
 import { postNotificationToken } from '../core/userId'
 import { userService } from '../core/userService'
 

@@ -7,7 +7,6 @@ export interface Events {
   'back-online': void
   'close-all': void
   'login-changed': LoginChange
-  'log-out': void
   'refresh': void
   'routeChangeCanceled': void
   'url/changed': void
@@ -61,7 +60,7 @@ export const hasListener = (name: string) => !!listeners.get(name)?.length
 /** The events that dashboard tiles and attention entries of the server may raise by their name. */
 const raisable = [
   'alert', 'business-changed', 'chat', 'close-all', 'confirm', 'confirm-delete', 'copy-project', 'error', 'find-near-you',
-  'forbidden', 'left-menu', 'log-out', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
+  'forbidden', 'left-menu', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
   'new-income', 'new-invoice', 'new-job', 'new-material-list', 'new-mileage', 'new-project', 'new-request', 'new-schedule',
   'new-timesheet', 'open-focus-list', 'open-form', 'open-showroom', 'refresh', 'refresh-focused', 'reload-profile', 'return-url',
   'scroll-disabled', 'sel-location', 'share-url', 'show-agenda-event', 'show-business-wizard', 'show-calculator',

@@ -1,5 +1,4 @@
 import type { LocationQuery, LocationQueryRaw } from 'vue-router'
-import { authPersistence } from './authPersistence'
 import { broadcast } from './events'
 import { held, router, screen } from './router'
 import { language } from './texts'
@@ -95,9 +94,6 @@ export function changeQuery(name: string, value: unknown, reload = true) {
   }
 }
 
-/** Loads the whole page anew at the current address. */
-export const reload = () => setTimeout(() => location.reload())
-
 export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
 
 /** The current address, path and query, without trailing slash and language prefix. */
@@ -118,42 +114,4 @@ export function activePage(paths?: string[]) {
   return !!paths?.some((path) => (path === '/' || !path
     ? /^\/?(\?|$)/.test(current)
     : current === path || current.startsWith(`${path}/`) || current.startsWith(`${path}?`)))
-}
-
-export const isSignedIn = () => !!authPersistence.getUserName()
-
-declare module './events' {
-  interface Events {
-    'show-log-in': SignInRequest | undefined
-    'show-create-account': AccountRequest | undefined
-  }
-}
-
-export interface SignInRequest {
-  email?: string | null
-  password?: string
-  returnUrl?: string
-  /** Ask the screens to reload instead of going anywhere. */
-  refresh?: boolean
-  error?: string
-  /** Try to sign in without the dialog. */
-  auto?: boolean
-  userId?: string | null
-  refreshToken?: string | null
-  provider?: string | null
-}
-
-export interface AccountRequest {
-  email?: string
-  returnUrl?: string
-  refresh?: boolean
-  reload?: boolean
-  fromInvite?: boolean
-}
-
-/** Acts at once for a signed-in user, else asks to sign in, or to create an account. */
-export function validateLogin(action: () => void, options: SignInRequest & AccountRequest & { create?: boolean } = {}) {
-  if (isSignedIn()) action()
-  else if (options.create) broadcast('show-create-account', options)
-  else broadcast('show-log-in', options)
 }

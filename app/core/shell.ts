@@ -1,14 +1,7 @@
 import { pageState } from './pageState'
 
-/** What the frame around all screens shows: who is here, which page this is, what is open. */
+/** What the frame around all screens goes by. */
 export const shell = pageState(() => ({
-  userName: null as string | null,
-  email: null as string | null,
-  provider: null as string | null,
-  fullUserName: null as string | null,
-
-  hasChatMessages: false,
-
   /** The kind of page, told by its address at every change of screen. */
   fullScreen: false,
   hideLeftMenu: false,

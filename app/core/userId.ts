@@ -2,6 +2,7 @@ import { authPersistence } from './authPersistence'
 import { http } from './http'
 import { nativeBridge } from './nativeBridge'
 import { pageState } from './pageState'
+import { isSignedIn } from './signedIn'
 
 const state = pageState(() => ({
   asking: undefined as Promise<string> | undefined,
@@ -9,7 +10,7 @@ const state = pageState(() => ({
   notifiedId: null as string | null,
 }))
 
-const knownId = () => (authPersistence.getUserName() ? authPersistence.getUserId() : authPersistence.getGuestAuth(true))
+const knownId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth(true))
 
 /** Who is using the application: the user, or a guest whom the server names on first need. Wait for it before any write. */
 export async function fetchUserId(): Promise<string> {
@@ -25,7 +26,7 @@ async function askForId() {
     // Who signed in meanwhile keeps the own id.
     if (!knownId()) {
       authPersistence.setGuestAuth(id)
-      if (authPersistence.getUserName()) authPersistence.setUserId(id)
+      if (isSignedIn()) authPersistence.setUserId(id)
       postNotificationToken()
     }
     return knownId()!

@@ -3,7 +3,6 @@ import type { FocusItem } from '../../model/focus'
 import { authPersistence } from '../core/authPersistence'
 import { broadcast, on, type Events } from '../core/events'
 import { router } from '../core/router'
-import { shell } from '../core/shell'
 import { useAttention } from './attention'
 import { focusService } from './focusService'
 
@@ -32,7 +31,7 @@ test('a guest is welcomed without a request; the server is asked every minute fo
 
   enter('ann')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([shown(), getFocus.mock.calls.length, shell.hasChatMessages]).toEqual(['welcome,chat-msg,overdue-event', 2, true])
+  expect([shown(), getFocus.mock.calls.length, useAttention().hasChatMessages]).toEqual(['welcome,chat-msg,overdue-event', 2, true])
 
   enter('ann', 5)
   expect(shown()).toBe('')
@@ -56,5 +55,5 @@ test('an answer for somebody who has left is dropped', async () => {
   enter('ann', 5)
   enter(null)
   await vi.advanceTimersByTimeAsync(0)
-  expect([shown(), shell.hasChatMessages]).toEqual(['welcome', false])
+  expect([shown(), useAttention().hasChatMessages]).toEqual(['welcome', false])
 })

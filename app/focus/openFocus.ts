@@ -1,9 +1,10 @@
 import type { FocusItem } from '../../model/focus'
 import { analyticsService } from '../core/analytics'
 import { broadcast, raise } from '../core/events'
-import { baseUrl, isSignedIn, navigateTo } from '../core/navigation'
+import { baseUrl, navigateTo } from '../core/navigation'
 import { canOpen } from '../core/reach'
 import { shell } from '../core/shell'
+import { isSignedIn } from '../core/signedIn'
 import { focusService } from './focusService'
 
 declare module '../core/events' {

@@ -1,8 +1,9 @@
 import { authPersistence } from '../core/authPersistence'
 import { broadcast, raise } from '../core/events'
-import { changeQuery, isSignedIn, navigateTo } from '../core/navigation'
+import { changeQuery, navigateTo } from '../core/navigation'
 import { canOpen } from '../core/reach'
 import { router } from '../core/router'
+import { isSignedIn } from '../core/signedIn'
 import { openAgenda, openFocusFromType } from '../focus/openFocus'
 
 type Values = Record<string, string>

@@ -1,8 +1,8 @@
 import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation'
-import { authPersistence } from '../core/authPersistence'
 import { raise } from '../core/events'
 import { getUserProfile } from '../core/profile'
 import { router } from '../core/router'
+import { isSignedIn } from '../core/signedIn'
 import { closeLeftMenu } from './leftMenu'
 import type { MenuEntry } from './menuSections'
 
@@ -14,7 +14,7 @@ export function openEntry({ name, urls }: MenuEntry) {
 }
 
 /** Opens a page that leads back here; the query and the open project go along. */
-export function jumpToUrl(url: string) {
+function jumpToUrl(url: string) {
   if (urlSimplified().split('?')[0] === url) return
   const { projectId } = router.currentRoute.value.params
   changeQuery('returnUrl', null)
@@ -27,6 +27,6 @@ export function jumpToUrl(url: string) {
 /** The public page of the user's business. Who has none yet is asked to make one. */
 export function jumpShowroom() {
   const { businessId } = getUserProfile()
-  if (authPersistence.getUserName() && !businessId) raise('show-business-wizard')
-  else jumpToUrl(authPersistence.getUserName() ? `/showroom/${businessId}` : '/showroom')
+  if (isSignedIn() && !businessId) raise('show-business-wizard')
+  else jumpToUrl(isSignedIn() ? `/showroom/${businessId}` : '/showroom')
 }
