@@ -8,7 +8,7 @@ import { nativeBridge } from '../core/nativeBridge'
 import { isSignedIn } from '../core/signedIn'
 import { res } from '../core/texts'
 import { postNotificationToken } from '../core/userId'
-import { WaitIndicator } from '../core/waits'
+import { startWait } from '../core/waits'
 import { clearSession, session, storedLocation, storeUserInfo } from './session'
 
 /** A sign-in with accounts of somebody else. */
@@ -100,8 +100,7 @@ export const authService = {
     const address = `${base}vostrand/api/Account/ExternalLogin?${query}`
     // Whoever comes back without this mark was not sent by us.
     sessionStorage.setItem('signing-in', '1')
-    const wait = new WaitIndicator({ message: res('QV.LOADING') })
-    setTimeout(() => wait.stop(), 6000)
+    setTimeout(startWait({ message: res('QV.LOADING') }), 6000)
     console.log(`Navigate To: ${address}`)
     location.assign(address)
   },

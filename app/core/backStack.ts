@@ -47,14 +47,11 @@ export class BackNavigationStack {
 export const backStack = new BackNavigationStack()
 if (typeof window !== 'undefined') window.qvHistory = backStack
 
-/** Answers the next step back. Ends with the screen or component that asked, or by unbindGoBack. */
+/** Answers the next step back, until the component, controller or scope that asked ends, or the returned function is called. */
 export function bindGoBack(goBack: () => void, options: Omit<BackListener, 'goBack'> = {}) {
   const listener = { ...options, goBack }
+  const unbind = () => backStack.removeListener(listener)
   backStack.addListener(listener)
-  if (getCurrentScope()) onScopeDispose(() => unbindGoBack(listener))
-  return listener
-}
-
-export function unbindGoBack(listener?: BackListener | null) {
-  if (listener) backStack.removeListener(listener)
+  if (getCurrentScope()) onScopeDispose(unbind)
+  return unbind
 }

@@ -1,8 +1,7 @@
 import { inject, markRaw, onUnmounted, reactive, shallowReactive, type Component, type InjectionKey } from 'vue'
-import { backStack } from './backStack'
+import { coverPage } from './coverPage'
 import { on } from './events'
 import { nextLayer } from './layers'
-import { pullDownRefresh } from './pullDownRefresh'
 import { pageState } from './pageState'
 
 export interface DialogRequest<Model = unknown> {
@@ -63,8 +62,7 @@ export function returnFocus() {
 /** Opens a dialog above everything else. */
 export function showDialog<Model extends object>(request: DialogRequest<Model>): DialogHandle<Model> {
   const handlers = new Map<string, ((data: never) => void)[]>()
-  const listener = { goBack: () => dialog.close(), doNotAutoRemoveListener: true }
-  const resume = pullDownRefresh.pause()
+  const uncover = coverPage(() => dialog.close())
 
   const dialog = reactive<DialogHandle>({
     request: markRaw({ ...request }),
@@ -77,8 +75,7 @@ export function showDialog<Model extends object>(request: DialogRequest<Model>):
       const index = dialogStack.dialogs.findIndex(({ layer }) => layer === dialog.layer)
       if (index < 0) return
       dialogStack.dialogs.splice(index, 1)
-      backStack.removeListener(listener)
-      resume()
+      uncover()
       request.onClosed?.()
     },
     scrollTop(y) {
@@ -93,14 +90,11 @@ export function showDialog<Model extends object>(request: DialogRequest<Model>):
     },
   })
 
-  backStack.addListener(listener)
   dialogStack.dialogs.push(dialog)
   return dialog as DialogHandle<Model>
 }
 
 /** The newest first; a dialog that asks before closing is not asked here. */
-export function closeAllDialogs() {
+on('close-all', () => {
   for (const dialog of [...dialogStack.dialogs].reverse()) dialog.closeModal()
-}
-
-on('close-all', closeAllDialogs)
+})

@@ -1,9 +1,8 @@
 import { markRaw, type Component } from 'vue'
-import { backStack } from './backStack'
+import { coverPage } from './coverPage'
 import { on } from './events'
 import { nextLayer } from './layers'
 import { pageState } from './pageState'
-import { pullDownRefresh } from './pullDownRefresh'
 import { getMessageFromRes } from './serverErrorText'
 import { res, textOr } from './texts'
 
@@ -77,16 +76,11 @@ export interface Popup {
 /** The one message in front of everything; a second replaces the first. */
 export const popup = pageState(() => ({ shown: undefined as Popup | undefined, layer: 0, input: '' }))
 
-const backListener = { goBack: () => endPopup(popup.shown?.close) }
-let resumePull = () => {}
+let uncover = () => {}
 
 function showPopup(shown: Popup) {
-  if (popup.shown) {
-    popup.shown.ended?.()
-  } else {
-    backStack.addListener(backListener)
-    resumePull = pullDownRefresh.pause()
-  }
+  if (popup.shown) popup.shown.ended?.()
+  else uncover = coverPage(() => endPopup(popup.shown?.close))
   Object.assign(popup, { shown: markRaw(shown), layer: nextLayer(), input: '' })
 }
 
@@ -95,8 +89,7 @@ export function endPopup(act?: () => void) {
   if (!popup.shown) return
   const { ended } = popup.shown
   popup.shown = undefined
-  backStack.removeListener(backListener)
-  resumePull()
+  uncover()
   act?.()
   ended?.()
 }

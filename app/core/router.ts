@@ -7,7 +7,7 @@ import { showError } from './errors'
 import { broadcast } from './events'
 import { nativeBridge } from './nativeBridge'
 import { rows, type Row } from './routes'
-import { WaitIndicator } from './waits'
+import { startWait } from './waits'
 
 const nowhere = '/:unknown(.*)*'
 const screens: Record<string, (() => Promise<unknown>) | undefined> = import.meta.glob('../*/*Screen.vue')
@@ -71,21 +71,19 @@ router.beforeEach(async (to, from) => {
   return true
 })
 
-let loading: (() => void) | undefined
+let endLoading = () => {}
 
 // The last guard before the screen's script is fetched; the wait ends when the screen stands and has begun its own,
 // or when another change of address overtakes this one.
 router.beforeEach((to, from) => {
-  loading?.()
-  if (keepsScreen(to, from)) return
-  const wait = new WaitIndicator()
-  loading = () => wait.stop()
+  endLoading()
+  if (!keepsScreen(to, from)) endLoading = startWait()
 })
 
 router.afterEach((to, from, failure) => {
   if (failure) {
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
-    loading?.()
+    endLoading()
     broadcast('routeChangeCanceled')
   } else if (!keepsScreen(to, from)) {
     Object.assign(screen, { route: markRaw(to), key: screen.key + 1 })
@@ -97,7 +95,7 @@ router.onError((failure, to, from) => {
   const again = () => router.push(to).catch(() => {}) // It comes back here.
   // Without a first screen there is nothing to look at meanwhile, so the page goes on asking.
   if (!from.matched.length) return void setTimeout(again, 2000)
-  loading?.()
+  endLoading()
   broadcast('routeChangeCanceled')
   // With a connection, a newer version has taken its place: that one comes with a new page.
   showError(failure, { retry: () => (navigator.onLine ? location.assign(to.fullPath) : again()) })
@@ -105,5 +103,5 @@ router.onError((failure, to, from) => {
 
 /** The screen of the last change of address is in the page. */
 export function screenShown() {
-  setTimeout(() => loading?.())
+  setTimeout(endLoading)
 }

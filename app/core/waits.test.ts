@@ -1,38 +1,36 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isWaiting, manualClose, onReady, underWait, WaitIndicator, waits, waitStart, waitStop } from './waits'
+import { isWaiting, manualClose, onReady, startWait, underWait, waits } from './waits'
 
 beforeEach(() => { vi.useFakeTimers() })
 
 test('the page counts as done on the turn after the last wait, unless a new one began at once', () => {
-  waitStart()
-  waitStart()
-  waitStop()
+  const [first, second] = [startWait(), startWait()]
+  first()
+  first()
   expect([window.status, isWaiting()]).toEqual(['0', true])
-  waitStop()
-  waitStart()
+  second()
+  const third = startWait()
   vi.runAllTimers()
   expect(window.status).toBe('0')
-  waitStop()
+  third()
   vi.runAllTimers()
   expect([window.status, isWaiting()]).toEqual(['1', false])
 })
 
 test('a short wait never shows its delayed message, nor that of a wait before it', () => {
-  const short = new WaitIndicator({ message: 'Sending', minimumDelaySec: 1 })
+  const stop = startWait({ message: 'Sending', minimumDelaySec: 1 })
   vi.advanceTimersByTime(500)
-  short.stop()
-  short.stop()
+  stop()
   vi.runAllTimers()
   expect(waits).toMatchObject({ running: 0, message: '' })
 
-  waitStart({ message: 'First' })
-  waitStop()
-  waitStart({ message: 'Second', minimumDelaySec: 1 })
+  startWait({ message: 'First' })()
+  const stopSecond = startWait({ message: 'Second', minimumDelaySec: 1 })
   expect(waits.message).toBe('')
   vi.advanceTimersByTime(1000)
   expect(waits.message).toBe('Second')
-  waitStop()
+  stopSecond()
 })
 
 test('an action that waited and fails spoils neither the work before it nor the page', async () => {
@@ -48,13 +46,13 @@ test('an action that waited and fails spoils neither the work before it nor the 
 
 test('closing the overlay hides it until a wait starts; what waits for the end still waits', async () => {
   const ready = vi.fn()
-  waitStart({ canClose: true })
+  const stop = startWait({ canClose: true })
   onReady(ready)
   manualClose()
   expect([isWaiting(), ready.mock.calls.length]).toEqual([false, 0])
   const failed = underWait(() => Promise.reject(new Error('no')))
   expect(isWaiting()).toBe(true)
   await expect(failed).rejects.toThrow('no')
-  waitStop()
+  stop()
   expect(ready).toHaveBeenCalledOnce()
 })

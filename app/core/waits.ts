@@ -1,5 +1,5 @@
 import { nextLayer } from './layers'
-import { errorReporter, reportException } from './errorReporter'
+import { reportException } from './errorReporter'
 import { pageState } from './pageState'
 
 export interface WaitOptions {
@@ -25,7 +25,8 @@ function setPageStatus(status: 0 | 1) {
   if (typeof window !== 'undefined') window.status = String(status)
 }
 
-export function waitStart(options: WaitOptions = {}) {
+/** Begins a wait. Answers the function that ends it, once; where one function sees both, take underWait. */
+export function startWait(options: WaitOptions = {}) {
   clearTimeout(statusTimer)
   setPageStatus(0)
   waits.layer = nextLayer()
@@ -38,14 +39,16 @@ export function waitStart(options: WaitOptions = {}) {
   } else {
     Object.assign(waits, settings)
   }
+  let isRunning = true
+  return () => {
+    if (isRunning) stopWait()
+    isRunning = false
+  }
 }
 
-export function waitStop() {
+function stopWait() {
   waits.closedByUser = false
-  if (--waits.running < 0) {
-    errorReporter.errorMsg(`WaitService.visibleRef is negative: ${waits.running}`)
-    waits.running = 0
-  }
+  waits.running--
   if (waits.running) return
   // A later wait with a delay must not show the words of this one.
   clearTimeout(settingsTimer)
@@ -78,31 +81,10 @@ export function onReady(action: () => void) {
 
 /** Brackets what the user waits for; ends in every case. */
 export async function underWait<T>(work: () => T | Promise<T>, options?: WaitOptions): Promise<T> {
-  waitStart(options)
+  const stop = startWait(options)
   try {
     return await work()
   } finally {
-    waitStop()
-  }
-}
-
-/** A wait that starts and stops in different places, and never stops more than it started. */
-export class WaitIndicator {
-  private started = false
-
-  constructor(private readonly options: WaitOptions & { manual?: boolean } = {}) {
-    if (!options.manual) this.start()
-  }
-
-  start() {
-    if (this.started) return
-    this.started = true
-    waitStart(this.options)
-  }
-
-  stop() {
-    if (!this.started) return
-    this.started = false
-    waitStop()
+    stop()
   }
 }
