@@ -1,16 +1,22 @@
 import { error } from './messages'
 import { errorReporter, markShown } from './errorReporter'
 
+interface ErrorOptions {
+  retry?: () => void
+  /** The user has read it. */
+  callback?: () => void
+}
+
 /** Shows a failed request of the user's and returns; with retry it offers to try again. */
-export function showError(failure: unknown, { retry, then }: { retry?: () => void, then?: () => void } = {}) {
+export function showError(failure: unknown, { retry, callback }: ErrorOptions = {}) {
   markShown(failure)
   if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
-  error({ res: failure, callback: then, onRetry: retry })
+  error({ res: failure, callback, onRetry: retry })
 }
 
 /** The same for callers whose own caller must know: shows it and raises it again. */
-export function handleError(failure: unknown, callback?: () => void, onRetry?: () => void): never {
-  showError(failure, { retry: onRetry, then: callback })
+export function handleError(failure: unknown, options?: ErrorOptions): never {
+  showError(failure, options)
   throw failure
 }
 

@@ -30,22 +30,19 @@ export interface ConfirmRequest {
   yes?: () => void
   no?: () => void
   yes2?: () => void
-  close?: () => void
+  /** Yes can't be undone. */
+  danger?: boolean
 }
 
 export interface DeleteRequest {
   caption?: string
   confirmMsg?: string
   confirmText?: string
-  onDeleteCallback?: () => void
 }
 
 export interface InputRequest {
   caption?: string
   msg?: string
-  onOk?: (answer: { input: string }) => void
-  onCancel?: (answer: { input: string }) => void
-  no?: () => void
 }
 
 declare module './events' {
@@ -110,51 +107,43 @@ export function error(request: ErrorRequest = {}) {
   })
 }
 
-/** A question; true for yes. The safe answer, no, is the main button. */
+/** A question; true for yes. The safe answer, no, is the main button, and what closing it means. */
 export function confirm(request: ConfirmRequest = {}) {
-  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, close = no } = request
+  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger } = request
   return new Promise<boolean>((answer) => showPopup({
     caption,
     msg,
     buttons: [
       ...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [],
-      { text: textOr(yesText), act() { answer(true); yes?.() } },
+      { text: textOr(yesText), act() { answer(true); yes?.() }, danger },
       { text: textOr(noText), act: no },
     ],
-    close,
+    close: no,
     ended: () => answer(false),
   }))
 }
 
 /** Asks before unsaved changes are lost: beforeLeave: () => !isChanged || quitPageConfirm() */
-export const quitPageConfirm = (leave?: () => void) =>
-  confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY', yes: leave })
+export const quitPageConfirm = () =>
+  confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY' })
 
-export function confirmDelete({ caption = '', confirmMsg, confirmText = 'QV.DELETE', onDeleteCallback }: DeleteRequest = {}) {
-  const buttons = [{ text: textOr(confirmText), act: onDeleteCallback, danger: true }, { text: res('QV.CANCEL') }]
-  showPopup({ caption, msg: confirmMsg, buttons })
-}
+/** Asks before something is deleted: if (await confirmDelete({ confirmMsg })) ... */
+export const confirmDelete = ({ caption, confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
+  confirm({ caption, msg: confirmMsg, yesText: confirmText, noText: 'QV.CANCEL', danger: true })
 
-/** One text of up to 512 characters. */
-export function simpleInput({ caption = '', msg, onOk, onCancel, no }: InputRequest = {}) {
-  const typed = (act?: (answer: { input: string }) => void) => () => act?.({ input: popup.input })
-  showPopup({
-    caption,
-    msg,
-    asksInput: true,
-    buttons: [{ text: res('QV.CANCEL'), act: typed(onCancel) }, { text: res('QV.OK'), act: typed(onOk) }],
-    close: no,
-  })
-}
-
-export function forbidden() {
-  alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') })
-}
+/** Asks for one text of up to 512 characters; answers none when the user puts the question away. */
+export const simpleInput = ({ caption = '', msg }: InputRequest = {}) => new Promise<string | undefined>((answer) => showPopup({
+  caption,
+  msg,
+  asksInput: true,
+  buttons: [{ text: res('QV.CANCEL') }, { text: res('QV.OK'), act: () => answer(popup.input) }],
+  ended: () => answer(undefined),
+}))
 
 on('alert', alert)
 on('error', error)
 on('confirm', confirm)
 on('confirm-delete', confirmDelete)
 on('simple-input', simpleInput)
-on('forbidden', forbidden)
+on('forbidden', () => alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') }))
 on('close-all', () => endPopup())

@@ -32,18 +32,14 @@ export const preferredStoresService = {
 
   removeUserPreferredStore: (id: number) => http.delete(`userpreferredstores/${id}`),
 
-  removeUserPreferredStoreWithConfirm(store: PreferredStore, done: () => void) {
-    confirmDelete({
-      caption: res('SETTINGS.FAVORITE'),
-      confirmMsg: res('QV.DELETECONFIRM1') + escapeMarkup(store.banner || store.name || '') + res('QV.DELETECONFIRM2'),
-      async onDeleteCallback() {
-        try {
-          await underWait(() => preferredStoresService.removeUserPreferredStore(store.id))
-          done()
-        } catch (failure) {
-          showError(failure)
-        }
-      },
-    })
+  async removeUserPreferredStoreWithConfirm(store: PreferredStore, done: () => void) {
+    const confirmMsg = res('QV.DELETECONFIRM1') + escapeMarkup(store.banner || store.name || '') + res('QV.DELETECONFIRM2')
+    if (!await confirmDelete({ caption: res('SETTINGS.FAVORITE'), confirmMsg })) return
+    try {
+      await underWait(() => preferredStoresService.removeUserPreferredStore(store.id))
+      done()
+    } catch (failure) {
+      showError(failure)
+    }
   },
 }
