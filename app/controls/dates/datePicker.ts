@@ -1,8 +1,14 @@
-import type { DatePickerOptions, DateTab } from './dateTimePickerController'
-import { showDateTimePickerDialog } from './dateTimePickerDialog'
+import { showDialog } from '../../core/dialogs'
+import { res } from '../../core/texts'
+import { dateTimePickerController, type DatePickerOptions, type DateTab } from './dateTimePickerController'
+import DateTimePickerContent from './DateTimePickerContent.vue'
+import DateTimePickerFooter from './DateTimePickerFooter.vue'
+import DateTimePickerTabs from './DateTimePickerTabs.vue'
 import { takeTestDate } from './testAuto'
 
 export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 'delete' | 'cancel' | 'ok'> {
+  /** The title of the dialog. */
+  caption?: string
   /** Answers the date to keep in place of the picked one. */
   onDateChange?: (value: Date, tab: DateTab) => Date
   onDateChangeTo?: (value: Date, tab: DateTab) => Date
@@ -21,7 +27,7 @@ export function datePicker(request: DatePickerRequest) {
   picked.date = takeTestDate() ?? request.date ?? new Date()
   picked.to ??= new Date()
 
-  const { close } = showDateTimePickerDialog({
+  const model = dateTimePickerController({
     ...request,
     delete: request.delete && (() => request.delete!(picked)),
     cancel: request.cancel && (() => request.cancel!(picked)),
@@ -32,5 +38,14 @@ export function datePicker(request: DatePickerRequest) {
       if (request.format === 'month') request.ok?.(picked)
     },
   })
-  picked.close = close
+  picked.close = showDialog({
+    title: request.caption || res(request.format === 'time' ? 'QV.TIME' : 'QV.DATE'),
+    model,
+    // The tabs stand where the caption would.
+    header: request.format === 'datetime' ? DateTimePickerTabs : undefined,
+    content: DateTimePickerContent,
+    footer: DateTimePickerFooter,
+    noScroll: true,
+    extraClasses: 'date-time-picker',
+  }).close
 }

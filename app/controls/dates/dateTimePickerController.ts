@@ -7,7 +7,6 @@ export type DateTab = 'date' | 'time' | 'to'
 export type PickerType = 'roll' | 'clock'
 
 export interface DatePickerOptions {
-  caption?: string
   /** 'datetime' adds a tab for the time, 'datetimeto' two for a start and an end; 'month' starts with the years. */
   format?: 'date' | 'time' | 'datetime' | 'datetimeto' | 'month'
   pickerActiveTab?: DateTab
