@@ -61,7 +61,7 @@ test('what the application reports is taken from everybody, and a fault of its i
   expect((await ask('POST errorreporting', report, stale)).status).toBe(200)
   expect(log.mock.calls).toEqual([['Application:', expect.stringMatching(/^[^\n]*Broken\\nGET[^\n]*$/)]])
   expect(log.mock.calls.join()).not.toContain('secret')
-  expect((await ask('POST errorreporting', { level: 'WARN', ver: '1.702', msg: 'Slow' })).status).toBe(200)
+  expect((await ask('POST errorreporting', { level: 'WARN', ver: '1.702', msg: { toString: 'Slow' } })).status).toBe(200)
   log.mockRestore()
 
   for (const address of ['POST analytic', 'POST Account/Logout', 'POST Account/ForgotPassword']) expect((await ask(address, {}, stale)).status).toBe(200)

@@ -4,7 +4,8 @@ import type { House } from './createServer'
 import { sql } from './database'
 import { check } from './refusal'
 
-const short = v.optional(v.pipe(v.unknown(), v.transform((value) => String(value ?? '').slice(0, 2000))), '')
+const asText = (value: unknown) => (value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
+const short = v.optional(v.pipe(v.unknown(), v.transform((value) => asText(value).slice(0, 2000))), '')
 const report = v.object({ level: short, ver: short, msg: short, url: short, line: short })
 
 /** What the application tells by itself: its faults, what is used, where people came from, and which phone is whose. */
