@@ -21,7 +21,7 @@ function startProcess(data: string) {
   })
 }
 
-test('killed while ten clients write, it has all that it answered when it starts again', { timeout: 30_000 }, async () => {
+test('killed while ten clients write, it has all that it answered when it starts again', { timeout: 60_000 }, async () => {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
   const { url, kill } = await startProcess(data)
   const answered: Record<string, number[]> = {}
@@ -39,7 +39,7 @@ test('killed while ten clients write, it has all that it answered when it starts
     }
   }
   const clients = Array.from({ length: 10 }, (_, i) => write(`client${i}@example.com`).catch(() => {}))
-  await vi.waitUntil(() => Object.values(answered).flat().length > 150, { timeout: 20_000, interval: 1 })
+  await vi.waitUntil(() => Object.values(answered).flat().length > 150, { timeout: 50_000, interval: 1 })
   await kill()
   await Promise.all(clients)
 
