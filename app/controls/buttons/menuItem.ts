@@ -5,7 +5,6 @@ export interface MenuItem {
   /** An entry without one is a line between the others. */
   label?: string
   icon?: string
-  clickItem?: () => void
   callback?: () => void
   visible?: () => boolean
   disabled?: () => boolean

@@ -6,7 +6,7 @@ import ProductItem from './ProductItem.vue'
 
 function draw(item: Partial<Product>) {
   const place = document.createElement('div')
-  createApp(() => h(ProductItem, { model: { label: 'Paint', description: 'White', ...item } })).mount(place)
+  createApp(() => h(ProductItem, { item: { label: 'Paint', description: 'White', ...item } })).mount(place)
   const text = (selector: string) => place.querySelector(selector)?.textContent?.trim()
   return [text('.about')!.replace(/\s+/g, ' '), text('.price'), place.querySelector('.project-status')?.classList[1]]
 }
