@@ -8,7 +8,7 @@ import { focusService } from './focusService'
 
 vi.useFakeTimers()
 router.addRoute({ path: '/invoice/:id', component: {} })
-for (const event of ['chat', 'show-create-account', 'show-business-wizard']) on(event as keyof Events, () => {})
+for (const event of ['chat', 'show-create-account']) on(event as keyof Events, () => {})
 const getFocus = vi.spyOn(focusService, 'getFocus')
 const entries = (...focusTypes: string[]) => focusTypes.map((focusType): FocusItem => ({ focusType }))
 const shown = () => useAttention().items.map(({ focusType }) => focusType).join()

@@ -15,7 +15,7 @@ const unknown = () => ({ items: [] as FocusItem[], isLoaded: false, failure: und
 /** What the server said last. A failure leaves the entries that were there. */
 const answer = userState(unknown)
 
-const items = computed(() => [...welcome(), ...answer.items].filter(isOfUse))
+const items = computed(() => [...welcome(), ...answer.items.filter(isOfUse)])
 const isLoaded = computed(() => answer.isLoaded || !isSignedIn())
 
 const attention = reactive({
@@ -30,11 +30,12 @@ const attention = reactive({
   }),
 })
 
-/** The first step of who has no business yet. */
+/** The first step of who has no business yet; where it can't be taken, a greeting that says what this list is for. */
 function welcome(): FocusItem[] {
   if (authPersistence.getShowroomId()) return []
-  const msg = res(isSignedIn() ? 'WELCOME.MSG2' : 'WELCOME.MSG1')
-  return [{ focusType: 'welcome', title: res('WELCOME.TITLE'), msg, date: authPersistence.getFirstStartDate() }]
+  const entry = { focusType: 'welcome', title: res('WELCOME.TITLE'), date: authPersistence.getFirstStartDate() }
+  const step = isSignedIn() ? 'WELCOME.MSG2' : 'WELCOME.MSG1'
+  return [{ ...entry, msg: res(isOfUse(entry) ? step : 'WELCOME.READY') }]
 }
 
 let timer: ReturnType<typeof setInterval> | undefined
