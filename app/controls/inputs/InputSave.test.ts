@@ -1,22 +1,27 @@
 // @vitest-environment jsdom
 import { createApp, h, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { isControlActiveForCalc } from '../../core/activeControl'
 import InputSave from './InputSave.vue'
 
 vi.useFakeTimers()
 let field: HTMLInputElement
 const save = vi.fn()
 
-beforeEach(() => {
-  save.mockReset()
+function show(type?: 'numeric') {
   const value = ref('a')
   const place = document.createElement('div')
   createApp(() => h(InputSave, {
     'modelValue': value.value,
     'onUpdate:modelValue': (typed) => { value.value = typed as string },
     'onSave': () => save(value.value),
+    type,
   })).mount(place)
   field = place.querySelector('input')!
+}
+beforeEach(() => {
+  save.mockReset()
+  show()
 })
 
 async function type(text: string) {
@@ -55,4 +60,14 @@ test('what could not be saved is saved again when the field is left again, and n
   await leave()
   await leave()
   expect(save.mock.calls).toEqual([['ab'], ['ab']])
+})
+
+test('the calculator can replace a number, but no words', () => {
+  const canFill = () => {
+    field.dispatchEvent(new Event('focus'))
+    return isControlActiveForCalc()
+  }
+  expect(canFill()).toBe(false)
+  show('numeric')
+  expect(canFill()).toBe(true)
 })
