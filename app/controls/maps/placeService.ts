@@ -1,5 +1,6 @@
 import type { Address } from '../../../model/address'
 import type { AddressLocation, Place } from '../../../model/place'
+import { roundTo } from '../../../model/rounding'
 import { http } from '../../core/http'
 import type { MapLocation, Point } from './map'
 
@@ -63,6 +64,6 @@ export async function locationAt({ lat, lng }: Point): Promise<MapLocation> {
   const region = name('administrative_area_level_1')
   return {
     lat, lng, country: name('country') ?? null,
-    locationName: town && region ? `${town}, ${region}` : [lat, lng].map((value) => Number(value.toFixed(5))).join(', '),
+    locationName: town && region ? `${town}, ${region}` : [lat, lng].map((value) => roundTo(value, 5)).join(', '),
   }
 }
