@@ -8,6 +8,7 @@ import FooterWizardMenu from './FooterWizardMenu.vue'
 import type { WizardItem } from './wizardItem'
 import WizardMenu from './WizardMenu.vue'
 
+vi.mock('../../home/HomeScreen.vue', () => ({ default: {} }))
 const labels = ['MENU.PROJECT', 'MENU.JOBS', 'MENU.REPORTS', 'MENU.HELP'] as const
 const chosen = vi.fn()
 
@@ -21,7 +22,7 @@ const steps = (active: number) => labels.map((label, index): WizardItem => ({
 }))
 
 function buttons(view: Component, props: object) {
-  const place = document.createElement('div')
+  const place = document.body.appendChild(document.createElement('div'))
   createApp(() => h(view, props)).mount(place)
   return [...place.querySelectorAll('button')]
 }
@@ -42,6 +43,17 @@ test('a step opens once the last changes are saved, and not when they are refuse
     await vi.waitFor(() => expect(isWaiting()).toBe(false))
     expect(chosen).toHaveBeenCalledTimes(calls)
   }
+})
+
+test('arrow keys go round the steps that can be opened, and open none', () => {
+  const [project, , reports] = buttons(WizardMenu, { items: steps(0) })
+  project.focus()
+  const reached = ['ArrowRight', 'ArrowRight', 'ArrowLeft'].map((key) => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+    return document.activeElement
+  })
+  expect(reached).toEqual([reports, project, reports])
+  expect(chosen).not.toHaveBeenCalled()
 })
 
 test.each([
