@@ -1,6 +1,6 @@
-import { useStoreMap } from '../controls/maps/storeMap'
+import { storeMapController } from '../controls/maps/storeMapController'
 import { closeHeaderPanel } from './headerPanel'
 
 /** The user's place and the stores around it. It is looked up for who comes for the first time. */
 export const locationController = () =>
-  useStoreMap({ selectUserLocation: true, allowAddFavorites: true, selected: closeHeaderPanel })
+  storeMapController({ selectUserLocation: true, allowAddFavorites: true, selected: closeHeaderPanel })

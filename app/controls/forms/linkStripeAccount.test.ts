@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { businessAccountService } from '../../core/businessAccountService'
 import * as errors from '../../core/errors'
 import { nativeBridge } from '../../core/nativeBridge'
 import { isWaiting } from '../../core/waits'
+import { businessAccountService } from './businessAccountService'
 import { linkStripeAccount } from './linkStripeAccount'
 
 const create = vi.spyOn(businessAccountService, 'createStripeAccount')

@@ -1,8 +1,8 @@
-import { businessAccountService } from '../../core/businessAccountService'
 import { showError } from '../../core/errors'
 import { safeLink } from '../../core/links'
 import { nativeBridge } from '../../core/nativeBridge'
 import { underWait } from '../../core/waits'
+import { businessAccountService } from './businessAccountService'
 
 /** This page, for the way back: its own address in a browser; one that opens the iOS app again inside of that. */
 const returnUrl = () => (nativeBridge.isNativeiOS() ? location.href.replace(/^[^:]+/, nativeBridge.getNativeProtocol()) : location.href)

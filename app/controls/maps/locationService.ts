@@ -1,9 +1,9 @@
-import type { Store } from '../../model/place'
-import { broadcast } from './events'
-import { http } from './http'
-import { userService } from './userService'
+import type { Store } from '../../../model/place'
+import { broadcast } from '../../core/events'
+import { http } from '../../core/http'
+import { userService } from '../../core/userService'
 
-declare module './events' {
+declare module '../../core/events' {
   interface Events {
     /** Prices come from another store now, or from other favourites. */
     'preferred-store-changed': number | null

@@ -1,9 +1,9 @@
-import { http } from './http'
-import { escapeMarkup } from './markup'
-import { confirmDelete } from './messages'
-import { showError } from './errors'
-import { res } from './texts'
-import { underWait } from './waits'
+import { showError } from '../../core/errors'
+import { http } from '../../core/http'
+import { escapeMarkup } from '../../core/markup'
+import { confirmDelete } from '../../core/messages'
+import { res } from '../../core/texts'
+import { underWait } from '../../core/waits'
 
 /** A store, a chain of stores or a business that the user prefers; one with id 0 is a suggestion that is not kept. */
 export interface PreferredStore {

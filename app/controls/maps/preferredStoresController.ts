@@ -1,19 +1,19 @@
-import { ref, shallowRef } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
 import { authPersistence } from '../../core/authPersistence'
 import { showError } from '../../core/errors'
 import { broadcast, on } from '../../core/events'
-import { preferredStoresService, type PreferredStore } from '../../core/preferredStoresService'
 import { isSignedIn, validateLogin } from '../../core/signedIn'
 import { res } from '../../core/texts'
 import { userService } from '../../core/userService'
 import { underWait } from '../../core/waits'
+import { preferredStoresService, type PreferredStore } from './preferredStoresService'
 
 declare module '../../core/events' {
   interface Events { 'refresh-preferred-stores': void }
 }
 
 /** The stores, chains and businesses that the user prefers, and whether others are searched for prices too. */
-export function usePreferredStores() {
+export function preferredStoresController() {
   const preferredStores = shallowRef<PreferredStore[]>([])
   const filter = ref<'allowAll' | 'selectedOnly'>('allowAll')
   const settingsLoaded = ref(false)
@@ -71,9 +71,9 @@ export function usePreferredStores() {
   on('preferred-store-changed', load)
   load()
 
-  return {
+  return reactive({
     preferredStores, filter, settingsLoaded, appendBanner, removePreferredStore, moveBanner,
     filterAllowAll: () => setFilter('allowAll'),
     filterSelectedOnly: () => setFilter('selectedOnly'),
-  }
+  })
 }

@@ -1,5 +1,5 @@
-import { http } from './http'
-import { nativeBridge } from './nativeBridge'
+import { http } from '../../core/http'
+import { nativeBridge } from '../../core/nativeBridge'
 
 export const businessAccountService = {
   /** Answers where the user describes the new account; from there they come back to the return address. */

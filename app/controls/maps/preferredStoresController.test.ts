@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../../core/authPersistence'
 import { on } from '../../core/events'
 import { http } from '../../core/http'
-import { usePreferredStores } from './preferredStores'
+import { preferredStoresController } from './preferredStoresController'
 
 test('a user chooses which stores prices come from, and in which order', async () => {
   const [a, b, c, suggested] = [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 0 }]
@@ -14,7 +14,7 @@ test('a user chooses which stores prices come from, and in which order', async (
   const refused = vi.fn()
   on('show-log-in', refused)
 
-  const base = effectScope().run(usePreferredStores)!
+  const base = effectScope().run(preferredStoresController)!
   base.appendBanner({ id: 7 })
   expect([refused.mock.calls.length, post.mock.calls.length]).toEqual([1, 0])
 
@@ -25,8 +25,8 @@ test('a user chooses which stores prices come from, and in which order', async (
   base.filterSelectedOnly()
   await vi.waitFor(() => expect(changed).toHaveBeenCalledWith(5))
   expect(settings).toEqual({ firstName: 'Maya', productFilter: 1 })
-  await vi.waitFor(() => expect(base.preferredStores.value).toHaveLength(4))
-  expect(base.filter.value).toBe('selectedOnly')
+  await vi.waitFor(() => expect(base.preferredStores).toHaveLength(4))
+  expect(base.filter).toBe('selectedOnly')
 
   for (const [store, offset, order] of [[b, -1, [b, a, c]], [b, -1, [b, a, c]], [b, 1, [a, b, c]], [c, 1, [a, b, c]]] as const) {
     await base.moveBanner(store, offset)

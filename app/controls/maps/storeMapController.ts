@@ -3,14 +3,14 @@ import type { Store } from '../../../model/place'
 import { debounceRunner } from '../../core/debounceRunner'
 import { showError } from '../../core/errors'
 import { broadcast } from '../../core/events'
-import { locationService } from '../../core/locationService'
 import { navigateToFrom } from '../../core/navigation'
-import { preferredStoresService } from '../../core/preferredStoresService'
 import { validateLogin } from '../../core/signedIn'
 import { res } from '../../core/texts'
 import { userService } from '../../core/userService'
 import { underWait } from '../../core/waits'
+import { locationService } from './locationService'
 import type { MapLocation, Region } from './map'
+import { preferredStoresService } from './preferredStoresService'
 
 export interface StoreMapOptions {
   /** A press on the map and the search move the user's mark; the Select button takes the place. */
@@ -23,10 +23,8 @@ export interface StoreMapOptions {
   selected?: () => void
 }
 
-export type StoreMapBase = ReturnType<typeof useStoreMap>
-
-/** The user's place and the stores around it. <StoreMap :base="base" /> shows them; their favourites: usePreferredStores(). */
-export function useStoreMap(options: StoreMapOptions) {
+/** The user's place and the stores around it, as StoreMap.vue shows them. The stores that they prefer: preferredStoresController(). */
+export function storeMapController(options: StoreMapOptions) {
   const stores = shallowRef<Store[]>([])
   const region = debounceRunner(500)
 
@@ -78,3 +76,5 @@ export function useStoreMap(options: StoreMapOptions) {
 
   return reactive({ options, location, stores, selectLocation, loadStores, addFavorite, openStore })
 }
+
+export type StoreMapModel = ReturnType<typeof storeMapController>

@@ -4,7 +4,7 @@ import type { Store } from '../../../model/place'
 import { authPersistence } from '../../core/authPersistence'
 import { http } from '../../core/http'
 import { userService } from '../../core/userService'
-import { useStoreMap, type StoreMapOptions } from './storeMap'
+import { storeMapController, type StoreMapOptions } from './storeMapController'
 
 vi.useFakeTimers()
 const ottawa = { locationName: 'Ottawa, Ontario', latitude: 45.4, longitude: -75.7, country: 'canada', preferredStoreId: 3 }
@@ -18,7 +18,7 @@ beforeEach(() => {
 })
 
 async function start(options: StoreMapOptions = {}) {
-  const base = effectScope().run(() => useStoreMap(options))!
+  const base = effectScope().run(() => storeMapController(options))!
   await vi.advanceTimersByTimeAsync(0)
   return base
 }
