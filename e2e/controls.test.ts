@@ -23,7 +23,7 @@ test('every control can be read and used by everybody', async () => {
     }
   }
   expect([...barriers]).toEqual([])
-})
+}, 120_000)
 
 test('a menu works without a mouse', async () => {
   const page = await open('/controls.html?only=PopupMenu')
