@@ -1,6 +1,9 @@
 import * as v from 'valibot'
 
-/** A record whose named fields are checked and whose other fields are kept. An update may hold any part of it: v.partial(record). */
+/**
+ * A record whose named fields are checked and whose other fields are kept. An update may hold any part of it: v.partial(record).
+ * Write every field out: fields that are spread in would carry the checks into the application's scripts.
+ */
 // @__NO_SIDE_EFFECTS__
 export function record<Fields extends v.ObjectEntries>(fields: Fields) {
   return v.looseObject(fields) as unknown as v.ObjectSchema<Fields, undefined>
@@ -8,3 +11,12 @@ export function record<Fields extends v.ObjectEntries>(fields: Fields) {
 
 /** A number that may come as digit text. */
 export const digits = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())
+
+// What most fields are, where each may be missing: { name: text(255), paid: flag, total: number }
+// @__NO_SIDE_EFFECTS__
+export function text(length: number) {
+  return v.nullish(v.pipe(v.string(), v.maxLength(length)))
+}
+export const number = v.nullish(digits)
+export const flag = v.nullish(v.boolean())
+export const id = v.nullish(v.union([v.string(), v.number()]))

@@ -1,12 +1,8 @@
 import * as v from 'valibot'
 import { AccessRight } from './accessRights'
-import { digits, record } from './record'
+import { digits, flag, id, number, record, text } from './record'
 
 const right = v.nullish(v.pipe(digits, v.enum(AccessRight)))
-const flag = v.nullish(v.boolean())
-// @__NO_SIDE_EFFECTS__
-const text = (length: number) => v.nullish(v.pipe(v.string(), v.maxLength(length)))
-const id = v.nullish(v.union([v.string(), v.number()]))
 
 /** The user's rights, defaults and switches in the current business. */
 export const userProfile = record({
@@ -14,9 +10,9 @@ export const userProfile = record({
   projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
   forms: right, accounts: right, jobsPrices: right,
   canInvite: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
-  backgroundGPSFreqSec: v.nullish(digits), backgroundGPSKeepOnHighFreq: flag,
-  defaultAppointmentDurationSec: v.nullish(digits), defaultAppointmentInBetweenTimeSec: v.nullish(digits),
-  defaultInvoiceDueTerm: v.nullish(digits),
+  backgroundGPSFreqSec: number, backgroundGPSKeepOnHighFreq: flag,
+  defaultAppointmentDurationSec: number, defaultAppointmentInBetweenTimeSec: number,
+  defaultInvoiceDueTerm: number,
   allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
   allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
   defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
@@ -39,7 +35,7 @@ export const userSettings = record({
   email: text(255), phoneNumber: text(64),
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
   currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
-  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(record({})), productFilter: v.nullish(digits),
+  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(record({})), productFilter: number,
   iCalendarEnabled: flag, iCalendarShareId: id,
 })
 export type UserSettings = v.InferOutput<typeof userSettings>
