@@ -28,7 +28,7 @@ const arrows = {
 }
 
 export default ts.config(
-  { ignores: ['build', 'data', 'test-results', 'node_modules'] },
+  { ignores: ['build', 'data'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/essential'],
   {

@@ -1,59 +1,64 @@
-// npm run bench: how soon the application stands, beside a nearly empty page of the same server in the same run.
-import { spawn } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+// npm run bench: how soon somebody can begin, beside a nearly empty page of the same server in the same run.
+import { rmSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
-import { chromium } from 'playwright'
-import { runnerImport } from 'vite'
-import { findBrowser } from './browser.js'
 import { build } from './build.js'
 import { install } from './install.js'
+import { startProduct } from './product.js'
 import { gatherTexts } from './texts.js'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(`${import.meta.dirname}/..`)
 install()
-await build()
+const { chromium } = await import('playwright')
+const { runnerImport } = await import('vite')
+const { findBrowser } = await import('./browser.js')
+
 const rounds = 15
 const emptyPage = 'build/app/bench-empty.html'
-writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
-
-const data = mkdtempSync(join(tmpdir(), 'bildora-'))
-const server = spawn(process.execPath, ['build/server/main.js'], { env: { ...process.env, PORT: '0', BILDORA_DATA: data }, stdio: ['ignore', 'pipe', 'inherit'] })
-const url = await new Promise((resolve) => {
-  server.stdout.on('data', (text) => {
-    const found = /http:\S+/.exec(text)
-    if (found) resolve(found[0])
-  })
-})
+const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
+const rounded = (value) => Math.round(value * 10) / 10
 
 /** Runs in the page: notes when bar and menu have been drawn with their texts. */
 function watchForTexts() {
   const look = () => {
     if (!['.app-bar', '.left-menu'].every((place) => document.querySelector(place)?.textContent.trim())) return requestAnimationFrame(look)
-    requestAnimationFrame(() => { window.stands = performance.now() })
+    requestAnimationFrame(() => { window.readableAt = performance.now() })
   }
   requestAnimationFrame(look)
 }
 
-const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
-
-async function visit(context, path, slower) {
+async function visit(context, address, slower) {
   const page = await context.newPage()
   const session = await context.newCDPSession(page)
   const loads = []
-  const started = new Map()
   await session.send('Network.enable')
-  session.on('Network.requestWillBeSent', ({ requestId, request }) => started.set(requestId, request.url))
-  session.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => loads.push({ url: started.get(requestId), bytes: encodedDataLength }))
+  session.on('Network.loadingFinished', ({ encodedDataLength }) => loads.push(encodedDataLength))
   if (slower > 1) await session.send('Emulation.setCPUThrottlingRate', { rate: slower })
   await page.addInitScript(watchForTexts)
-  await page.goto(url + path, { waitUntil: 'commit' })
-  await page.waitForFunction(() => window.stands, null, { polling: 5 })
-  const before = [...loads]
-  const time = await page.evaluate(() => window.stands)
+  await page.goto(address, { waitUntil: 'commit' })
+  await page.waitForFunction(() => window.readableAt, null, { polling: 5 })
+  const [...until] = loads
+  const time = await page.evaluate(() => window.readableAt)
   await page.close()
-  return { time, requests: before.length, bytes: before.reduce((sum, { bytes }) => sum + bytes, 0) }
+  return { time, requests: until.length, bytes: until.reduce((sum, bytes) => sum + bytes, 0) }
+}
+
+async function compare(browser, url, slower) {
+  const visits = { 'nearly empty page': [], 'Bildora, first visit': [], 'Bildora, second visit': [] }
+  const [empty, first, second] = Object.values(visits)
+  for (let round = 0; round < rounds; round++) {
+    const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
+    empty.push(await visit(context, `${url}/bench-empty.html`, slower))
+    first.push(await visit(context, url, slower))
+    second.push(await visit(context, url, slower))
+    await context.close()
+  }
+  const middle = (visits, figure) => median(visits.map((visit) => visit[figure]))
+  return Object.fromEntries(Object.entries(visits).map(([name, visits]) => [name, {
+    'ms until readable': Math.round(middle(visits, 'time')),
+    'times the empty page': rounded(middle(visits, 'time') / middle(empty, 'time')),
+    'requests until then': middle(visits, 'requests'),
+    'KB until then': rounded(middle(visits, 'bytes') / 1024),
+  }]))
 }
 
 /** Runs in the page: how long the calculator takes for each key until the page is drawn anew. */
@@ -69,9 +74,9 @@ async function typeFormula(formula) {
   return times
 }
 
-async function calculate() {
+async function calculate(browser, url) {
   const formula = "5' 6 1/2*2+".repeat(19).slice(0, 200)
-  const { module: { evaluate } } = await runnerImport('./model/formula.ts', { configFile: false })
+  const { module: { evaluate } } = await runnerImport('./model/formula.ts')
   const times = Array.from({ length: 1000 }, () => {
     const start = performance.now()
     evaluate(formula, { unit: 'ft' })
@@ -81,36 +86,25 @@ async function calculate() {
   await page.goto(url)
   await page.getByRole('button', { name: 'Calculator' }).first().click()
   await page.getByRole('dialog').waitFor()
-  console.log('\ncalculator, 200 signs')
-  console.log(`  formula ${median(times).toFixed(2)} ms, key ${median(await page.evaluate(typeFormula, formula)).toFixed(1)} ms`)
+  return { result: median(times), key: median(await page.evaluate(typeFormula, formula)) }
 }
 
+await build()
+writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
+const { url, stop } = await startProduct()
 const browser = await chromium.launch({ executablePath: findBrowser() })
 try {
-  const english = gzipSync(JSON.stringify(gatherTexts().en)).length
-  console.log(`texts (English): ${(english / 1024).toFixed(1)} KB`)
+  console.log(`\nHow soon can the app bar and the menu be read? The middle of ${rounds} visits each.`)
   for (const slower of [1, 4]) {
-    const results = { first: [], second: [], 'empty page': [] }
-    for (let round = 0; round < rounds; round++) {
-      const context = await browser.newContext({ viewport: { width: 1280, height: 800 } })
-      results['empty page'].push(await visit(context, '/bench-empty.html', slower))
-      results.first.push(await visit(context, '/', slower))
-      results.second.push(await visit(context, '/', slower))
-      await context.close()
-    }
-    const empty = median(results['empty page'].map(({ time }) => time))
-    console.log(slower === 1 ? '\nplain' : `\nprocessor ${slower} times slower`)
-    for (const [name, visits] of Object.entries(results)) {
-      const time = median(visits.map(({ time }) => time))
-      const size = median(visits.map(({ bytes }) => bytes)) / 1024
-      const requests = median(visits.map(({ requests }) => requests))
-      console.log(`  ${name.padEnd(11)} ${size.toFixed(1).padStart(6)} KB  ${requests} requests  ${time.toFixed(0).padStart(4)} ms  ${(time / empty).toFixed(2)} x empty`)
-    }
+    console.log(slower === 1 ? '\nOn this computer:' : `\nOn one that is ${slower} times slower:`)
+    console.table(await compare(browser, url, slower))
   }
-  await calculate()
+  const texts = gzipSync(JSON.stringify(gatherTexts().en)).length
+  console.log(`\nOf what a first visit loads, the texts are ${rounded(texts / 1024)} KB.`)
+  const { result, key } = await calculate(browser, url)
+  console.log(`\nWith a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)
 } finally {
   await browser.close()
-  server.kill()
-  rmSync(data, { recursive: true, force: true })
+  stop()
   rmSync(emptyPage)
 }

@@ -21,6 +21,6 @@ export function findBrowser() {
   if (here) return here
   console.log('Installing a browser for the tests...')
   const isDebianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
-  execSync(isDebianRoot ? 'apt-get update -qq && apt-get install -y -qq chromium' : 'npx playwright install chromium', { stdio: 'inherit' })
+  execSync(isDebianRoot ? 'apt-get update -qq && apt-get install -y -qq chromium' : 'npx playwright install chromium', { stdio: ['ignore', 'ignore', 'inherit'] })
   return found()
 }

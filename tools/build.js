@@ -16,18 +16,17 @@ function fingerprint() {
     }
   }
   for (const [name, value] of Object.entries(process.env).sort()) {
-    if (name.startsWith('VITE_')) hash.update(`${name} ${value}\n`)
+    if (/^(VITE_|BILDORA_CONTROLS$)/.test(name)) hash.update(`${name} ${value}\n`)
   }
   return hash.digest('hex')
 }
 
 export async function build() {
-  // The tests also want the page that shows all controls; the product goes without.
-  const controls = !!process.env.BILDORA_CONTROLS
-  const print = `${fingerprint()}${controls ? ' with the page of controls' : ''}`
+  const print = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === print) return
+  console.log('Building...')
   const vite = await import('vite')
-  await vite.build({ logLevel: 'warn', mode: controls ? 'test' : 'production' })
+  await vite.build({ logLevel: 'warn' })
   await vite.build({
     logLevel: 'warn',
     configFile: false,

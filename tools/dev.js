@@ -1,11 +1,13 @@
 // npm run dev: application and API on one port, both renewed when their files change.
-import { createServer } from 'vite'
+import { resolve } from 'node:path'
 import { install } from './install.js'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(`${import.meta.dirname}/..`)
 install()
+const vite = await import('vite')
 const port = Number(process.env.PORT || 8080)
 const data = process.env.BILDORA_DATA || 'data'
+const folders = ['server', 'model'].map((name) => resolve(name))
 
 /** The local server runs inside the one that renews the pages. */
 function api() {
@@ -15,18 +17,18 @@ function api() {
     name: 'api',
     async configureServer(server) {
       async function renew() {
-        const { createServer } = await server.ssrLoadModule(`${process.cwd()}/server/createServer.ts`)
+        const { module } = await vite.runnerImport('./server/createServer.ts')
         // One server a folder: the next begins when the last has ended.
         const last = house
         house = undefined
         await last?.close()
-        house = await createServer({ data })
+        house = await module.createServer({ data })
       }
       const load = () => (loaded = loaded.then(renew).catch((failure) => console.error(failure)))
       let timer
-      server.watcher.add([`${process.cwd()}/server`, `${process.cwd()}/model`])
+      server.watcher.add(folders)
       server.watcher.on('change', (file) => {
-        if (!/[\\/](server|model)[\\/]/.test(file)) return
+        if (!folders.some((folder) => resolve(file).startsWith(folder))) return
         clearTimeout(timer)
         timer = setTimeout(load, 100)
       })
@@ -41,9 +43,9 @@ function api() {
   }
 }
 
-const server = await createServer({
+const server = await vite.createServer({
   plugins: [api()],
-  cacheDir: `${process.cwd()}/build/dev-${port}`,
+  cacheDir: resolve(`build/dev-${port}`),
   server: { port, strictPort: true, host: true },
 })
 await server.listen()
