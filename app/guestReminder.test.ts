@@ -17,5 +17,6 @@ test('a guest is reminded once something was entered, but never on a page that c
   expect(toast.view).toBeUndefined()
   shell.preview = false
   await aMinute()
-  await vi.waitFor(() => expect(toast.view).toBeTruthy())
+  await vi.dynamicImportSettled()
+  expect(toast.view).toBeTruthy()
 })

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { newAccount, open, openIn, password, person, phone } from './browser'
+import { newAccount, open, openIn, password, person, phone, tokensOf } from './browser'
 
 async function signIn(page: Page, email: string, secret = password) {
   const dialog = page.getByRole('dialog', { name: 'Sign In' })
@@ -68,7 +68,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   await send.tap()
   await page.getByText('Please check your emails for the following steps.').waitFor()
 
-  const outbox = join(process.env.BILDORA_DATA!, 'outbox')
+  const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
   const mail = readdirSync(outbox).map((file) => readFileSync(join(outbox, file), 'utf8')).find((text) => text.includes(`To: ${email}`))!
   await page.goto(/http\S+/.exec(mail)![0])
   await page.getByLabel('Password', { exact: true }).fill('Brush-and-ladder-8')
@@ -104,8 +104,7 @@ test('two users of one browser see nothing of each other, in no tab', async () =
 test('a provider\'s token counts only when the sign-in began in this tab', async () => {
   const email = await newAccount('maya')
   const context = await person()
-  const form = { grant_type: 'password', client_id: 'bildora', username: email, password }
-  const { access_token } = await (await context.request.post('/vostrand/Token', { form })).json()
+  const { access_token } = await tokensOf(email)
   const back = `/complete-signin.html?returnUrl=https://example.com/#access_token=${access_token}`
 
   const page = await openIn(context, back)

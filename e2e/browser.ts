@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
+import { findBrowser } from '../tools/browser.js'
 
 /** The product under test: npm test starts one; BILDORA_URL names another, such as the one of npm run dev. */
 export const url = process.env.BILDORA_URL ?? 'http://localhost:8080'
@@ -12,7 +13,7 @@ let contexts: BrowserContext[] = []
 let faults: string[] = []
 
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: process.env.CHROMIUM || '/usr/bin/chromium', args: ['--disable-quic', '--disable-component-update'] })
+  browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic', '--disable-component-update'] })
 })
 afterEach(async () => {
   await Promise.all(contexts.map((context) => context.close()))
@@ -45,21 +46,25 @@ export async function openIn(context: BrowserContext, path = '/') {
 
 export const password = 'Ladder-and-brush-7'
 
+/** Asks the server without a browser. */
+const post = async (path: string, form: Record<string, string>) =>
+  (await fetch(`${url}/vostrand/${path}`, { method: 'POST', body: new URLSearchParams(form) })).json()
+
 /** A new account; answers its address. */
 export async function newAccount(name = 'member') {
   const email = `${name}.${crypto.randomUUID()}@example.com`
-  const { request } = await person()
-  await request.post('/vostrand/api/Account/Register', { data: { Email: email, Password: password, ConfirmPassword: password } })
+  await post('api/Account/Register', { Email: email, Password: password, ConfirmPassword: password })
   return email
 }
+
+/** The tokens and the user of a new sign-in. */
+export const tokensOf = (email: string) => post('Token', { grant_type: 'password', client_id: 'bildora', username: email, password })
 
 /** A browser whose user is signed in to a new account. `stored` takes the place of what it would remember of that. */
 export async function member(options?: BrowserContextOptions, stored: Record<string, string> = {}) {
   const context = await person(options)
   const email = await newAccount()
-  const form = { grant_type: 'password', client_id: 'bildora', username: email, password }
-  const answer = await context.request.post('/vostrand/Token', { form })
-  const { access_token: Token, refresh_token: RefreshToken, userId, userName: UserName } = await answer.json()
+  const { access_token: Token, refresh_token: RefreshToken, userId, userName: UserName } = await tokensOf(email)
   await context.addInitScript((values) => {
     for (const [key, value] of Object.entries(values)) localStorage[`ls.${key}`] ??= JSON.stringify(value)
   }, { Token, RefreshToken, UserId: String(userId), UserName, Email: email, ...stored })
