@@ -1,7 +1,7 @@
 import * as convert from './conversions'
 import { evaluate, type FormulaUnit } from './formula'
 import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError, simplifyFraction } from './lengthText'
-import { roundTo } from './rounding'
+import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
 /** Results are written in eighths of an inch; what a tape shows exactly at a sixteenth is not cut off. */

@@ -1,5 +1,5 @@
 import { meterToFoot, meterToInch } from './conversions'
-import { roundTo } from './rounding'
+import { roundTo } from './numbers'
 import { converter, converterContains } from './units'
 
 /** What a formula is answered in: a unit, whose category says what may be typed; neither for plain numbers. */

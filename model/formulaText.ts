@@ -1,4 +1,5 @@
 import { categoryOf, findUnit, parse, type FormulaUnit } from './formula'
+import { numberWithCommas } from './numbers'
 
 /** Signs that phones, pasted texts and our own amounts write in another way. */
 const alike: Record<string, string> = {
@@ -38,10 +39,9 @@ function appendSign(formula: string, sign: string, category?: string) {
 }
 
 /** 1234.50 is 1,234.50, with the decimals that were typed. */
-export function formatNumberWithCommas(number: string) {
+function formatNumberWithCommas(number: string) {
   const [whole, decimals] = number.replaceAll(',', '').split('.')
-  const grouped = (whole.replace(/^0+(?=\d)/, '') || '0').replace(/\B(?=(\d{3})+$)/g, ',')
-  return decimals ? `${grouped}.${decimals}` : grouped
+  return numberWithCommas([whole.replace(/^0+(?=\d)/, '') || '0', decimals].filter(Boolean).join('.'))
 }
 
 /** The formula as it is read: numbers grouped, the inch marks that were left out, true signs. */

@@ -2,7 +2,7 @@ import { inchToMeter } from './conversions'
 import { evaluate } from './formula'
 import { append } from './formulaText'
 import { formatMeterToFootInch, formatMeterToInch } from './lengthText'
-import { roundTo } from './rounding'
+import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
 /** How a field shows what is kept in metres or square metres; a pitch is kept as rise over run and shown as inches in a foot. */

@@ -1,6 +1,6 @@
 import { kmToMile } from './conversions'
 import { formatMeterToFootInch, formatMeterToInch } from './lengthText'
-import { roundTo } from './rounding'
+import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
 /** A quantity, kept in base units, in the unit that is asked for: feet and inches as a tape shows them, all else as a number. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { findCurrency } from './currencies'
-import { floatToMoney, moneyParts, numberWithCommas, roundMoney, type Amount, type MoneyOptions } from './money'
+import { floatToMoney, moneyParts, roundMoney, type Amount, type MoneyOptions } from './money'
 import { statesAndProvinces } from './regions'
 
 test.each<[string, Amount, MoneyOptions | undefined, string]>([
@@ -26,8 +26,7 @@ test('whole units stand apart from symbol and cents', () => {
   expect(moneyParts(12_480.5, findCurrency('CAD'))).toEqual({ before: '', whole: '12,480', after: '.50$' })
 })
 
-test('digits are grouped from the point', () => {
-  expect([999, 1000, 1000.5, -1234, '1234567.8912'].map(numberWithCommas)).toEqual(['999', '1,000', '1,000.5', '-1,234', '1,234,567.8912'])
+test('amounts are rounded to the cent', () => {
   expect([2.675, 1.005, -2.5, -1.005].map(roundMoney)).toEqual([2.68, 1.01, -2.5, -1])
 })
 

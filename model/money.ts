@@ -1,5 +1,5 @@
 import type { CurrencyInfo } from './currencies'
-import { roundTo } from './rounding'
+import { numberWithCommas, roundTo } from './numbers'
 
 export type Amount = number | string | null | undefined
 export interface MoneyOptions {
@@ -11,12 +11,6 @@ export interface MoneyOptions {
 
 /** To the cent. Every step of a calculation with amounts goes through it. */
 export const roundMoney = (amount: number) => roundTo(amount, 2)
-
-/** 1234567.891 is 1,234,567.891 */
-export function numberWithCommas(value: number | string) {
-  const [whole, ...rest] = String(value).split('.')
-  return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...rest].join('.')
-}
 
 /** An amount as it is drawn: the whole units carry the weight, what stands around them steps back. */
 export function moneyParts(amount: Amount, { symbol, pos }: CurrencyInfo, { emptyIfNull, decimals }: MoneyOptions = {}) {

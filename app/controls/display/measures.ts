@@ -1,6 +1,6 @@
 import { squareMeterToSquareFoot } from '../../../model/conversions'
 import { gallonsAndQuarts } from '../../../model/measures'
-import { roundTo } from '../../../model/rounding'
+import { roundTo } from '../../../model/numbers'
 import { sentence } from '../../core/texts'
 
 /** Square metres as 320 sq. ft. */

@@ -1,6 +1,6 @@
 import type { Address } from '../../../model/address'
 import type { AddressLocation, Place } from '../../../model/place'
-import { roundTo } from '../../../model/rounding'
+import { roundTo } from '../../../model/numbers'
 import { http } from '../../core/http'
 import type { MapLocation, Point } from './map'
 

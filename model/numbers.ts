@@ -1,0 +1,19 @@
+/** To so many decimals, halves up. Binary dust is no part of a number: 1.005 is half a cent above one. */
+export function roundTo(value: number, decimals = 0) {
+  const scale = 10 ** decimals
+  return Math.round(Number((value * scale).toPrecision(15))) / scale
+}
+
+/** 1234567.891 is 1,234,567.891 */
+export function numberWithCommas(value: number | string) {
+  const [whole, ...rest] = String(value).split('.')
+  return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...rest].join('.')
+}
+
+/** The number in a typed text: $ 1,250.50 gives 1250.5. A sign falls away; without a digit there is none. */
+export function fixNumeric<T>(value: T): Exclude<T, string> | number | null {
+  if (typeof value !== 'string') return value as Exclude<T, string>
+  const [whole, ...decimals] = value.replace(/[^\d.]/g, '').split('.')
+  const digits = `${whole}.${decimals.join('')}`
+  return digits === '.' ? null : Number(digits)
+}
