@@ -57,7 +57,7 @@ const weightRows = (grams: number) => [
   row('CALC.TONS', convert.gramToTon(grams), 'CALC.TONS', 5),
 ]
 
-export type ConversionRow =
+type ConversionRow =
   ReturnType<typeof lengthRows | typeof areaRows | typeof volumeRows | typeof weightRows>[number] & { rest?: string }
 const panels: Record<string, ((base: number) => ConversionRow[]) | undefined> =
   { length: lengthRows, area: areaRows, volume: volumeRows, weight: weightRows }

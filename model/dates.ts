@@ -42,7 +42,6 @@ export const floorTime = (date: Date, minutes = 15) => toStep(Math.floor, date, 
 type Days = number | string | null | undefined
 export const computeDueDateFromDate = (date: DateLike | null | undefined, days: Days) =>
   (date ? addDays(date, parseInt(String(days)) || 0) : undefined)
-export const computeLimitDateFromDate = computeDueDateFromDate
 
 interface Issued { issueDate?: DateLike | null }
 /** When an invoice is due; counted from today until it is issued. */
@@ -50,7 +49,7 @@ export const computeDueDate = (document: Issued | null | undefined, terms: { due
   (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.dueDays) : undefined)
 /** Until when a bid is accepted. */
 export const computeLimitDate = (document: Issued | null | undefined, terms: { limitDays?: Days } | null | undefined, now: Date) =>
-  (document && terms ? computeLimitDateFromDate(document.issueDate || now, terms.limitDays) : undefined)
+  (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.limitDays) : undefined)
 
 export const isValid = (value: unknown): value is Date => value instanceof Date && !isNaN(value.getTime())
 export const tryDate = <T>(value: DateLike | null | undefined, fallback: T) => (value ? new Date(value) : fallback)

@@ -1,5 +1,5 @@
 /** One part of an address by its kind: street_number, route, locality, administrative_area_level_1, postal_code, country. */
-export interface AddressComponent { types: string[], longName: string, shortName: string }
+interface AddressComponent { types: string[], longName: string, shortName: string }
 
 /** What a search for a place finds. */
 export interface Place {

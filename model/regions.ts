@@ -1,5 +1,5 @@
 /** A state or province as addresses hold it: by its postal code. `alt` holds other forms of its name. */
-export interface StateProvince { short: string, name: string, country: 'US' | 'CA', alt?: string[] }
+interface StateProvince { short: string, name: string, country: 'US' | 'CA', alt?: string[] }
 
 const states = {
   AL: 'Alabama', AK: 'Alaska', AS: 'American Samoa', AZ: 'Arizona', AR: 'Arkansas', CA: 'California', CO: 'Colorado',

@@ -1,6 +1,6 @@
 import * as convert from './conversions'
 
-export type UnitCategory = 'length' | 'area' | 'volume' | 'weight' | 'time'
+type UnitCategory = 'length' | 'area' | 'volume' | 'weight' | 'time'
 
 const categoryNames = { length: 'UC.L', area: 'UC.A', volume: 'UC.V', weight: 'UC.W', time: 'UC.T' } as const
 const entry = <Name extends `U.${string}`>(unit: string | null, category: UnitCategory | null, name: Name) =>
@@ -30,7 +30,7 @@ export const allUnits = [
 export type UnitEntry = typeof allUnits[number]
 
 /** How a unit, written as a user may type it, is converted from and to the base unit of its category. */
-export interface UnitConversion {
+interface UnitConversion {
   unit: string
   category: UnitCategory
   from: (value: number) => number

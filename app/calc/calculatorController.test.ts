@@ -22,7 +22,7 @@ test('a field gives its value in the unit that it shows and takes the result in 
   expect(change.mock.lastCall![0]).toBeCloseTo(1.6891, 5)
 
   const plain = calculatorController(wall, close)
-  plain.setActiveSubTab('numeric')
+  plain.setTab('numeric')
   plain.paste("5' 6")
   plain.apply()
   expect(change.mock.lastCall![0]).toBeCloseTo(1.6764, 5)
@@ -40,8 +40,8 @@ test('without a field it opens as it was left, and remembers units and results',
   expect(calculator.formula).toBe('10')
   type(calculator, '7')
   expect(calculator.formula).toBe('7')
-  calculator.setActiveSubTab('area')
-  calculator.onUnitSelector('ac')
+  calculator.setTab('area')
+  calculator.setUnit('ac')
 
   const next = calculatorController(undefined, () => {})
   expect(next).toMatchObject({ tab: 'area', unit: 'ac', history: ['6+4 = 10', '2×3 = 6'] })

@@ -13,7 +13,7 @@ import { authPersistence } from '../core/authPersistence'
 export const calcTabs = {
   numeric: 'CALC.CALC', length: 'CALC.LENGTH', area: 'CALC.AREA', volume: 'CALC.VOLUME', weight: 'CALC.WEIGHT',
 } as const
-export type CalcTab = keyof typeof calcTabs
+type CalcTab = keyof typeof calcTabs
 
 export const unitBars = {
   numeric: {},
@@ -48,7 +48,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const result = computed(() => resultText(formula.value, context.value))
   const resultDisplay = computed(() => display(result.value, context.value))
 
-  function setActiveSubTab(wanted?: string | null, startUnit?: string | null) {
+  function setTab(wanted?: string | null, startUnit?: string | null) {
     const name = wanted || authPersistence.getValue('CalcActiveSubTab') || 'length'
     tab.value = name in calcTabs ? name : 'numeric'
     authPersistence.setValue('CalcActiveSubTab', tab.value)
@@ -56,7 +56,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     unit.value = isField ? toBarUnit(startUnit, tab.value) : authPersistence.getCalcUnitSelector(tab.value) || firstUnits[tab.value]
   }
 
-  function onUnitSelector(chosen: string) {
+  function setUnit(chosen: string) {
     unit.value = chosen
     authPersistence.setCalcUnitSelector(tab.value, chosen)
   }
@@ -114,7 +114,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   }
 
   analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
-  setActiveSubTab(field?.category, field?.unit)
+  setTab(field?.category, field?.unit)
   const start = active?.init?.() ?? ''
   if (field?.unit && field.unitToReturn && start !== '') {
     const shown = convertFromTo(Number(start), field.unitToReturn, unit.value, field.category)
@@ -126,7 +126,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   return reactive({
     tab, unit, formula, value, text, result, resultDisplay, history, canApply,
     panel: computed(() => (tab.value === 'numeric' ? [] : conversions(value.value, context.value))),
-    setActiveSubTab, onUnitSelector, press, paste, apply,
+    setTab, setUnit, press, paste, apply,
   })
 }
 export type Calculator = ReturnType<typeof calculatorController>

@@ -3,7 +3,7 @@ import type { ItemProvider } from '../../model/itemProviderFilter'
 /** Somebody who is reached at a client. */
 export interface Contact { name?: string | null, email?: string | null }
 
-export interface ContactsRequest {
+interface ContactsRequest {
   parentClientId: number | string
   /** The contacts can be ticked. */
   showCheckbox?: boolean

@@ -4,5 +4,3 @@ import { userService } from '../../core/userService'
 /** Amounts as text, in the user's currency; templates that use them redraw when it changes. Amounts on their own: <Money>. */
 export const money = (amount: model.Amount, options?: model.MoneyOptions) =>
   model.floatToMoney(amount, userService.getCurrency(), options)
-
-export const moneyNotNull = (amount: model.Amount) => money(amount, { emptyIfNull: true })
