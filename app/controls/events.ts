@@ -1,5 +1,3 @@
-import type { ItemProvider } from '../../model/itemProviderFilter'
-
 /** Somebody who is reached at a client. */
 export interface Contact { name?: string | null, email?: string | null }
 
@@ -13,8 +11,6 @@ interface ContactsRequest {
 
 declare module '../core/events' {
   interface Events {
-    /** Another control turned to this source of items. */
-    'item-provider/change': ItemProvider
     /** Looks for templates. */
     'search': { search: string }
     /** Opens the choice of the user's location. */

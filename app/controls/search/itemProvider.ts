@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import type { ItemProvider } from '../../../model/itemProviderFilter'
 import { authPersistence } from '../../core/authPersistence'
 
-/** Where searches for items look. All of them begin with the user's last choice. */
+/** Where searches for items look, on every screen: the user's last choice, or what a screen has set. */
 export const itemProvider = computed({
   get: () => Number(authPersistence.getValue('ItemProviderSelection')) as ItemProvider,
   set: (provider) => authPersistence.setValue('ItemProviderSelection', provider),
