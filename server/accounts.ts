@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import * as v from 'valibot'
 import { TeamRole } from '../model/accessRights'
 import { emailValidator } from '../model/emailValidator'
-import { digits } from '../model/record'
+import { flag, number, text } from '../model/record'
 import { userSettings } from '../model/user'
 import { attempts } from './attempts'
 import { addUser, bearerOf, guestOf } from './callers'
@@ -15,12 +15,13 @@ import { say, type TextKey } from './texts'
 import { issueToken, newSecret, readToken, renewToken, settleEntry } from './tokens'
 import { changeSettings, userInfo } from './user'
 
-const text = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
-const grant = v.object({ grant_type: text, username: text, password: text, refresh_token: text })
+/** What somebody typed into a form. */
+export const typed = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
+const grant = v.object({ grant_type: typed, username: typed, password: typed, refresh_token: typed })
 const registration = v.object({
-  Email: text, Password: text, ConfirmPassword: text,
-  Lang: userSettings.entries.lang, AnalyticsEnabled: userSettings.entries.analyticsEnabled, TimeZone: v.nullish(v.string()),
-  LocationName: text, Latitude: v.nullish(digits), Longitude: v.nullish(digits), PreferredStoreId: v.nullish(digits), Country: text,
+  Email: typed, Password: typed, ConfirmPassword: typed,
+  Lang: userSettings.entries.lang, AnalyticsEnabled: flag, TimeZone: text(64),
+  LocationName: typed, Latitude: number, Longitude: number, PreferredStoreId: number, Country: typed,
 })
 
 /** Guests and accounts: who somebody is, and how they stay signed in. */
@@ -97,7 +98,7 @@ export function accounts(house: House) {
   })
 
   route('POST Account/ChangeEmail', 'account', ({ caller, body }) => {
-    const email = check(v.object({ Email: text }), body).Email.trim()
+    const email = check(v.object({ Email: typed }), body).Email.trim()
     const fault = emailFault(house, email, caller.user)
     if (fault) throw new Refusal(400, fault)
     db.run(sql`update user set email = ${email} where id = ${caller.user}`)

@@ -55,7 +55,7 @@ test('the home screen gets its tiles, and the attention list what the rooms have
 
 test('what the application reports is taken from everybody, and a fault of its is one line of the log', async () => {
   const { ask, person } = await testHouse()
-  const log = vi.spyOn(console, 'warn').mockReturnValue()
+  const log = vi.spyOn(console, 'log').mockReturnValue()
   const stale = { authorization: 'Bearer expired' }
   const report = { ver: '1.702', msg: 'Broken\nGET /fake 200', url: 'http://localhost/?password=secret', line: 3 }
   expect((await ask('POST errorreporting', report, stale)).status).toBe(200)
@@ -68,8 +68,12 @@ test('what the application reports is taken from everybody, and a fault of its i
   expect((await ask('POST landing?landing=web&trade=deck&url=http://localhost/', {})).status).toBe(200)
   const ann = await person('ann@example.com')
   for (const somebody of [ann.ask, ask]) expect((await somebody('POST notificationtoken', { token: 'phone' })).status).toBe(200)
+})
 
+test('trades are named in the language of the screen, and what no room keeps yet is empty', async () => {
+  const { ask, person } = await testHouse()
   expect((await ask('GET service/all', undefined, { 'accept-language': 'fr' })).data).toContainEqual({ id: 7, code: 'plumber', name: 'Plombier' })
   expect((await ask('POST product', { search: 'nail', selector: 'item' })).data).toEqual({ items: [], search: 'nail', selector: 'item' })
+  const ann = await person('ann@example.com')
   expect((await ann.ask('GET report?silent=true')).data).toMatchObject({ year: new Date().getFullYear(), invoices: [] })
 })

@@ -50,12 +50,12 @@ export function business({ route, db }: House) {
   })
 
   /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */
-  const goBack = (address: string | undefined, request: FastifyRequest) =>
+  const returnAddress = (address: string | undefined, request: FastifyRequest) =>
     (address?.startsWith('com.bildora:') ? address : wayBack(address, request).href)
 
   route('POST businessaccount', 'owner', ({ caller, query, request }) => {
     if (!read(caller.workspace, 'business')) throw new Refusal(400, 'businessFirst')
-    const returnUrl = goBack(query.returnUrl, request)
+    const returnUrl = returnAddress(query.returnUrl, request)
     const key = issueToken(db, caller.user, 'payments', 3600)
     return { redirectURL: `/vostrand/api/businessaccount/trial?${new URLSearchParams({ key, returnUrl })}` }
   })
@@ -65,10 +65,10 @@ export function business({ route, db }: House) {
 <form method="post"><button>${say(language, 'connect')}</button></form>`))
 
   route('POST businessaccount/trial', 'public', ({ query, request }, reply) => {
-    const returnUrl = goBack(query.returnUrl, request)
+    const returnUrl = returnAddress(query.returnUrl, request)
     const user = spendToken(db, query.key ?? '', 'payments')
-    const home = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)
-    if (home) write(home.workspace, 'business', { stripeUserId: `trial-${home.workspace}` })
+    const owner = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)
+    if (owner) write(owner.workspace, 'business', { stripeUserId: `trial-${owner.workspace}` })
     return reply.redirect(returnUrl, 303)
   })
 }

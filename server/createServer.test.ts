@@ -10,7 +10,7 @@ import { testHouse } from './testHouse'
 function startProcess(data: string) {
   const script = `
     const { runnerImport } = await import('vite')
-    const { module } = await runnerImport('./server/createServer.ts', { configFile: false })
+    const { module } = await runnerImport('./server/createServer.ts')
     console.log((await module.createServer({ data: ${JSON.stringify(data)}, port: 0, passwordCost: 1024 })).url)`
   const child = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: ['ignore', 'pipe', 'inherit'] })
   return new Promise<{ url: string, kill: () => Promise<unknown> }>((ready) => {

@@ -18,7 +18,7 @@ import { signals } from './signals'
 import { stores } from './stores'
 import { preferred, say, type TextKey } from './texts'
 import { tokenTable } from './tokens'
-import { tradeList } from './trades'
+import { trades } from './trades'
 import { user } from './user'
 
 export interface Options {
@@ -60,7 +60,8 @@ export type Room = (house: House) => void
 const defaults = { city: 'New York', accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15 }
 
 const ownRooms: Room[] = [
-  accounts, lostPassword, providers, user, business, favourites, focus, home, places, stores, locations, signals, tradeList, laterRooms,
+  accounts, lostPassword, providers, user, business,
+  favourites, focus, home, places, stores, locations, signals, trades, laterRooms,
 ]
 
 export async function createServer(options: Options) {

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { digits, record } from '../model/record'
+import { digits, number, record, text } from '../model/record'
 import type { House } from './createServer'
 import { sql } from './database'
 import { check, Refusal } from './refusal'
@@ -7,9 +7,7 @@ import { resource } from './resource'
 import type { MemberAsk } from './route'
 import { banners, storeOf } from './stores'
 
-const key = v.nullish(digits)
-const text = v.nullish(v.string())
-const favourite = record({ bannerId: key, storeId: key, showroomId: key, banner: text, name: text, position: key })
+const favourite = record({ bannerId: number, storeId: number, showroomId: number, banner: text(255), name: text(255), position: number })
 
 /** The stores and chains that a user prefers, in their own order. */
 export function favourites(house: House) {
@@ -20,7 +18,7 @@ export function favourites(house: House) {
   route('GET userpreferredstores', 'user', list)
 
   route('POST userpreferredstores', 'account', (ask) => {
-    const { id: _, ...picked } = check(v.looseObject({ bannerId: key, storeId: key }), ask.body)
+    const { id: _, ...picked } = check(v.looseObject({ bannerId: number, storeId: number }), ask.body)
     const { bannerId = null, storeId = null } = picked
     if (!bannerId && !storeId) throw new Refusal(400, 'invalid', 'bannerId')
     const items = list(ask)

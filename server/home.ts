@@ -1,8 +1,10 @@
 import { defaultRows } from '../model/home'
 import type { House } from './createServer'
+import { check } from './refusal'
+import { page } from './resource'
 
 /** The panels of the home screen. The application hides those whose event nobody answers. */
 export function home({ route }: House) {
   route('GET homecontent', 'public', () => ({ dashboard: { rows: defaultRows }, partial: false }))
-  route('GET dashboard', 'public', ({ query }) => ({ dashboard: { rows: defaultRows.slice(Number(query.skip) || 0) }, partial: false }))
+  route('GET dashboard', 'public', ({ query }) => ({ dashboard: { rows: defaultRows.slice(check(page, query).skip) }, partial: false }))
 }

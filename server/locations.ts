@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { digits, record } from '../model/record'
+import { digits, flag, number, record, text } from '../model/record'
 import { cities, cityOf } from './cities'
 import type { House } from './createServer'
 import { sql } from './database'
@@ -8,12 +8,10 @@ import { resource } from './resource'
 import { nearestStore } from './stores'
 
 const geoLocation = v.object({
-  locationName: v.nullish(v.string()), latitude: v.nullish(digits), longitude: v.nullish(digits),
-  country: v.nullish(v.string()), preferredStoreId: v.nullish(digits),
+  locationName: text(512), latitude: number, longitude: number, country: text(64), preferredStoreId: number,
 })
 const gpsFix = record({
-  dateTime: v.string(), latitude: digits, longitude: digits,
-  deviceName: v.nullish(v.string()), manual: v.optional(v.boolean()),
+  dateTime: v.string(), latitude: digits, longitude: digits, deviceName: text(255), manual: flag,
 })
 
 /** Where the user works, and where their phone has been. */

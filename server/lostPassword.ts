@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { passwordFault } from './accounts'
+import { passwordFault, typed } from './accounts'
 import { attempts } from './attempts'
 import type { House } from './createServer'
 import { sql } from './database'
@@ -11,15 +11,13 @@ import { html, showPage } from './smallPage'
 import { say, type Language, type TextKey } from './texts'
 import { issueToken, readToken } from './tokens'
 
-const text = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
-
 /** From a lost password to a new one: a mail, and the small page behind its link. */
 export function lostPassword({ route, db, settings }: House) {
   const requests = attempts()
 
   /** Answers the same for an address without an account, so that nobody learns who has one. */
   route('POST Account/ForgotPassword', 'public', ({ body, language, request }) => {
-    const to = check(v.object({ Email: text }), body).Email.trim()
+    const to = check(v.object({ Email: typed }), body).Email.trim()
     requests.count(to.toLowerCase(), 5)
     const user = db.get<{ id: number, name: string, email: string, lang: Language | null }>(
       sql`select id, name, email, settings ->> 'lang' as lang from user where email = ${to}`)
@@ -42,7 +40,7 @@ export function lostPassword({ route, db, settings }: House) {
   })
 
   route('POST Account/NewPassword', 'public', async ({ query, body, language }, reply) => {
-    const { password, again } = check(v.object({ password: text, again: text }), body)
+    const { password, again } = check(v.object({ password: typed, again: typed }), body)
     const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
     if (fault) return form(reply.code(400), language, holder(query.key), fault)
     const hash = await hashPassword(password, settings.passwordCost)

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { AddressLocation, Place } from '../model/place'
-import { digits } from '../model/record'
+import { number } from '../model/record'
 import { statesAndProvinces } from '../model/regions'
 import { cities, distance, nearestFirst, type City } from './cities'
 import type { House } from './createServer'
@@ -9,7 +9,7 @@ import { check } from './refusal'
 
 /** Finds places and addresses from a small list of cities, where no map service is set. */
 export function places({ route }: House) {
-  const search = v.object({ text: v.optional(v.string()), lat: v.nullish(digits), lng: v.nullish(digits) })
+  const search = v.object({ text: v.optional(v.string()), lat: number, lng: number })
 
   /** By text, the nearest to a position first; by a position alone, the city around it. */
   route('GET places', 'public', ({ query }): { places: Place[] } => {

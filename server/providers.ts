@@ -10,17 +10,17 @@ import { html, showPage } from './smallPage'
 import { say } from './texts'
 import { issueToken } from './tokens'
 
-const Name = 'Demo'
+const name = 'Demo'
 
 /** Sign-in with the account of somebody else. Real providers need a contract, so a demo stands in for them where a setting asks for it:
  *  it believes whatever address is typed. */
 export function providers({ route, db, settings }: House) {
-  route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name }] : []))
+  route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name: name }] : []))
   if (!settings.demoProvider) return
 
   route('GET Account/ExternalLogin', 'public', ({ query, language, request }, reply) => {
     wayBack(query.redirect_uri, request)
-    return showPage(reply, language, Name, html`
+    return showPage(reply, language, name, html`
 <form method="post">
   <label>${say(language, 'email')}<input type="email" name="email" required autofocus></label>
   <button>${say(language, 'signIn')}</button>
@@ -32,10 +32,10 @@ export function providers({ route, db, settings }: House) {
     const back = wayBack(query.redirect_uri, request)
     const known = db.get<{ id: number, provider: string | null }>(sql`select id, provider from user where email = ${email}`)
     // The address proves nothing about an account with a password.
-    const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== Name ? 'emailTaken' : undefined
+    const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== name ? 'emailTaken' : undefined
     if (fault) return reply.redirect(`/login-error?error=${encodeURIComponent(say(language, fault))}`, 303)
     const user = known?.id ?? addUser(db)
-    if (!known) db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${Name} where id = ${user}`)
+    if (!known) db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${name} where id = ${user}`)
     back.hash = `access_token=${issueToken(db, user, 'entry', settings.accessSeconds)}&token_type=bearer&expires_in=${settings.accessSeconds}`
     return reply.redirect(back.href, 303)
   })

@@ -37,8 +37,10 @@ export const page = v.object({ skip: v.optional(count, 0), take: v.optional(coun
  *  published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
  *
  *    export function client(house: House) {
- *      const { route } = house
- *      const clients = resource(house, 'client', { record: clientRecord, right: 'clients', columns: ['name', 'status'] })
+ *      const { route, attention } = house
+ *      const clients = resource(house, 'client', {
+ *        record: clientRecord, right: 'clients', columns: ['name', 'callOn'], shared: { sees: ['name'] },
+ *      })
  *
  *      route('GET clients', 'clients', (ask) => {
  *        const { filter = '' } = ask.query
@@ -48,10 +50,15 @@ export const page = v.object({ skip: v.optional(count, 0), take: v.optional(coun
  *      route('GET client/:id', 'anyone', (ask) => clients.read(ask, ask.params.id))
  *      route('PUT client/:id', 'anyone', (ask) => clients.change(ask, ask.params.id, ask.body))
  *      route('DELETE client/:id', 'anyone', (ask) => clients.remove(ask, ask.params.id))
+ *      route('POST client/:id/share', 'anyone', (ask) => clients.share(ask, ask.params.id))
+ *      route('GET client', 'anyone', (ask) => clients.read(ask, ask.query.shareId))
+ *
+ *      attention.push((ask) => clients.list(ask, { where: sql`callOn < ${new Date()}` }).items.map(({ id, name }) =>
+ *        ({ focusType: 'call', clientId: id, title: name, priority: FocusPriority.EngagementP1 })))
  *    } */
 export function resource<Fields extends v.ObjectEntries>({ db, tables }: House, name: string, kind: Kind<Fields>) {
   type Entry = v.InferOutput<typeof kind.record> & { id: number, userId: number, shareId?: string }
-  type Id = string | number
+  type Id = string | number | undefined
   const { record, right, columns = [], shared } = kind
   const table = sql`"${word(name)}"`
   tables.push(table)

@@ -17,7 +17,7 @@ export function signals({ route, db }: House) {
   route('POST errorreporting', 'public', ({ body, request }) => {
     reports.count(request.ip, 60)
     const { url, ...rest } = check(report, body)
-    console.warn('Application:', JSON.stringify({ ...rest, url: url.split('?')[0] }))
+    console.log('Application:', JSON.stringify({ ...rest, url: url.split('?')[0] }))
   })
 
   /** Nobody evaluates the statistics yet. */

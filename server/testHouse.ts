@@ -2,11 +2,15 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
-import { createServer, type Options } from './createServer'
+import { TeamRole } from '../model/accessRights'
+import type { UserProfile } from '../model/user'
+import { createServer, type House, type Options } from './createServer'
+import { sql } from './database'
 
 /** A server of its own with an empty folder, for one test. `ask` answers status and data, as the application would read them. */
-export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), ...options }: Partial<Options> = {}) {
-  const server = await createServer({ data, passwordCost: 1024, ...options })
+export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), rooms = [], ...options }: Partial<Options> = {}) {
+  let db!: House['db']
+  const server = await createServer({ data, passwordCost: 1024, ...options, rooms: [...rooms, (house) => { db = house.db }] })
   onTestFinished(async () => {
     await server.close()
     rmSync(data, { recursive: true })
@@ -35,6 +39,15 @@ export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-'))
       ask: (address: string, body?: unknown, headers = {}) => ask(address, body, { authorization: `Bearer ${info.access_token}`, ...headers }),
     }
   }
+  type Person = Awaited<ReturnType<typeof person>>
+
+  /** Makes somebody an employee of another's business, or changes their rights there. */
+  function employ({ info: { userId } }: Person, owner: Person, rights: UserProfile = {}) {
+    const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${owner.info.userId}`)!
+    db.run(sql`insert or replace into member values (${workspace}, ${userId}, ${TeamRole.Employee}, ${rights})`)
+    db.run(sql`update user set workspace = ${workspace} where id = ${userId}`)
+  }
+
   async function guest() {
     const { data: id } = await ask('GET guest')
     const headers = { 'guest-auth': id }
@@ -42,5 +55,5 @@ export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-'))
   }
 
   const mails = () => readdirSync(join(data, 'outbox')).map((file) => readFileSync(join(data, 'outbox', file), 'utf8'))
-  return { ...server, ask, form, signIn, person, guest, mails }
+  return { ...server, db, ask, form, signIn, person, employ, guest, mails }
 }

@@ -1,6 +1,6 @@
 import type { House } from './createServer'
 
-const trades = [
+const known = [
   { id: 1, code: 'contractor', en: 'General contractor', fr: 'Entrepreneur général', es: 'Contratista general' },
   { id: 2, code: 'handyman', en: 'Handyman', fr: 'Homme à tout faire', es: 'Reparaciones generales' },
   { id: 3, code: 'painter', en: 'Painter', fr: 'Peintre', es: 'Pintor' },
@@ -12,6 +12,6 @@ const trades = [
 ]
 
 /** The trades that a business or a visitor can choose. */
-export function tradeList({ route }: House) {
-  route('GET service/all', 'public', ({ language }) => trades.map(({ id, code, ...names }) => ({ id, code, name: names[language] })))
+export function trades({ route }: House) {
+  route('GET service/all', 'public', ({ language }) => known.map(({ id, code, ...names }) => ({ id, code, name: names[language] })))
 }
