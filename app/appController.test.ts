@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test, vi } from 'vitest'
 import { startApp } from './appController'
+import { authPersistence } from './core/authPersistence'
 import { broadcast } from './core/events'
 import { router } from './core/router'
+import { res } from './core/texts'
 
 beforeAll(() => {
   vi.stubGlobal('fetch', () => Promise.reject(new Error('no server')))
@@ -23,4 +25,10 @@ test('a form that stands inside another site leads to no page but forms', async 
   expect(router.currentRoute.value.fullPath).toBe('/form-emb/1')
   await router.push('/form-emb/2')
   expect(router.currentRoute.value.fullPath).toBe('/form-emb/2')
+})
+
+test('the page speaks the language that is stored, from the moment on', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({ 'QV.DELETE': 'Supprimer' }))
+  authPersistence.setLang('fr')
+  await vi.waitFor(() => expect([res('QV.DELETE'), document.documentElement.lang]).toEqual(['Supprimer', 'fr']))
 })

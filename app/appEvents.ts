@@ -14,6 +14,7 @@ import { shell } from './core/shell'
 import { isSignedIn } from './core/signedIn'
 import { startWait, underWait } from './core/waits'
 import { armGuestReminder } from './guestReminder'
+import { closeLeftMenu } from './menu/leftMenu'
 import { jumpShowroom } from './menu/openEntry'
 
 declare module './core/events' {
@@ -118,7 +119,7 @@ export async function loadUserProfile() {
 }
 
 function returnToCaller({ projectId, fallbackUrl }: { projectId?: number | string, fallbackUrl?: string } = {}) {
-  broadcast('left-menu', false)
+  closeLeftMenu()
   const { returnUrl } = router.currentRoute.value.query
   if (returnUrl) navigateTo(String(returnUrl), {})
   else navigateTo(projectId ? `/estimate/${projectId}` : fallbackUrl || '/home')

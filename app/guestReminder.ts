@@ -1,16 +1,17 @@
 import { authPersistence } from './core/authPersistence'
 import { shell } from './core/shell'
 import { isSignedIn } from './core/signedIn'
+import { showToast } from './core/toasts'
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
 /** Reminds a guest who has entered something that an account keeps it. */
 export function armGuestReminder() {
   clearTimeout(timer)
-  timer = setTimeout(async () => {
+  timer = setTimeout(() => {
     if (isSignedIn()) return
     if (!authPersistence.getGuestModifiedData() || shell.fullScreen || shell.preview) return armGuestReminder()
-    const { showPleaseLogIn } = await import('./auth/pleaseLogIn')
-    showPleaseLogIn()
+    // Without a connection there is another time.
+    import('./auth/SignInToastView.vue').then((view) => showToast(view.default), armGuestReminder)
   }, 60_000)
 }

@@ -2,10 +2,11 @@ import { createApp } from 'vue'
 import './styles/tokens.css'
 import './styles/base.css'
 import App from './App.vue'
-import { afterStart, firstTexts, startApp } from './appController'
+import { afterStart, startApp } from './appController'
 import { watchErrors } from './core/errorReporter'
 import { paintFrameFirst } from './core/firstPaint'
 import { router } from './core/router'
+import { firstTexts } from './language'
 
 const app = createApp(App)
 watchErrors(app)

@@ -54,7 +54,7 @@ export const authService = {
       Longitude: longitude,
       PreferredStoreId: preferredStoreId,
       Country: country,
-      Lang: authPersistence.getLangNoDefault() || authPersistence.getLangParam() || 'en',
+      Lang: authPersistence.getLang(),
       AnalyticsEnabled: analyticsService.getAnalyticsEnabled(),
       TimeZone: timeZone(),
       Platform: nativeBridge.getPlatform(),

@@ -8,6 +8,7 @@ import { router } from '../core/router'
 import { settings } from '../core/settings'
 import type { AccountRequest, SignInRequest } from '../core/signedIn'
 import { res } from '../core/texts'
+import { closeLeftMenu } from '../menu/leftMenu'
 import { autoLogIn } from './accountActions'
 import type { AccountModel } from './accountForm'
 import { suggestNativeApp } from './appSuggestion'
@@ -23,7 +24,7 @@ export async function showLogIn(request: SignInRequest = {}) {
   if (dialogStack.dialogs.some((dialog) => dialog.request.content === SignInView)) return
   analyticsService.sendEvent('show-log-in')
   broadcast('close-all')
-  broadcast('left-menu', false)
+  closeLeftMenu()
   showAccountDialog(res('QV.SIGNIN'), SignInView, request)
 }
 

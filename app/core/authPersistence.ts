@@ -1,5 +1,6 @@
 import { shallowReactive, toRaw } from 'vue'
 import { nativeBridge } from './nativeBridge'
+import type { Language } from './texts'
 
 /** What outlives a page load: read from memory first, then from the phone's native store, then from the browser. */
 const memory = shallowReactive(new Map<string, unknown>())
@@ -88,14 +89,14 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  getLang: () => (getValue('Lang') || 'en') as string,
-  getLangNoDefault: () => getValue('Lang') as string | null,
-  setLang: (language: string) => setValue('Lang', language),
+  getLang: () => (getValue('Lang') || 'en') as Language,
+  getLangNoDefault: () => getValue('Lang') as Language | null,
+  setLang: (language: Language) => setValue('Lang', language),
   /** The language that the address asks for, by its query or its prefix. */
   getLangParam() {
     const asked = new URLSearchParams(location.search).get('lang')
     if (asked === 'fr' || asked === 'en') return asked
-    return /^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null
+    return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
   },
 
   getUserProfile() {

@@ -9,7 +9,6 @@ export interface Events {
   'login-changed': LoginChange
   'refresh': void
   'routeChangeCanceled': void
-  'url/changed': void
 }
 
 /** Who is signed in now; all empty for a guest. */

@@ -35,12 +35,12 @@ async function send() {
   if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0
 }
 
-const prefix = (path: string) => /^\/?(fr|en)\//.exec(path)?.[1] ?? /^\/(fr|en)$/.exec(path)?.[1]
-const withoutPrefix = (path: string) => (prefix(path) ? path.replace(/^\/?(fr|en)/, '') : path)
+const prefix = /^\/?(fr|en)(?=[/?]|$)/
+const withoutPrefix = (path: string) => path.replace(prefix, '')
 
 /** A path as the address shows it: with a language prefix only when that is the current language. */
 function normalise(path: string) {
-  const target = prefix(path) === language.value ? path : withoutPrefix(path)
+  const target = prefix.exec(path)?.[1] === language.value ? path : withoutPrefix(path)
   return target && !target.startsWith('/') ? `/${target}` : target
 }
 
@@ -96,11 +96,11 @@ export function changeQuery(name: string, value: unknown, reload = true) {
 
 export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
 
-/** The current address, path and query, without trailing slash and language prefix. */
-export function urlSimplified() {
-  const full = fullAddress()
-  return withoutPrefix(full.length > 1 ? full.replace(/\/$/, '') : full)
-}
+/** An address, path and query, without trailing slash and language prefix. */
+export const simplifyUrl = (fullPath: string) => withoutPrefix(fullPath.replace(/(.)\/$/, '$1'))
+
+/** The current address in that form. */
+export const urlSimplified = () => simplifyUrl(fullAddress())
 
 /** The first segment of the current address. */
 export function baseUrl() {

@@ -11,7 +11,7 @@ export type HeaderTab = keyof typeof headerTabs
 export const headerPanel = pageState(() => ({ isOpen: false, tab: 'focus' as HeaderTab }))
 
 /** Opens on the tab that was chosen last, unless one is given. */
-export function openHeaderPanel(tab = authPersistence.getLocationTab() as HeaderTab) {
+function openHeaderPanel(tab = authPersistence.getLocationTab() as HeaderTab) {
   Object.assign(headerPanel, { isOpen: true, tab: tab in headerTabs ? tab : 'focus' })
   broadcast('refresh-focused')
   analyticsService.sendEvent('show-header-focused')

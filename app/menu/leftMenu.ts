@@ -4,8 +4,7 @@ import { pageState } from '../core/pageState'
 /** The menu that slides over the page of a phone; on a desk it always stands beside it. */
 export const leftMenu = pageState(() => ({ isOpen: false }))
 
-/** The menu button closes what it opened. */
-export function openLeftMenu() {
+export function toggleLeftMenu() {
   leftMenu.isOpen = !leftMenu.isOpen
   if (leftMenu.isOpen) analyticsService.sendEvent('open-burger')
 }

@@ -7,7 +7,7 @@ import { phoneActions } from './phoneActions'
 interface Point { clientX: number, clientY: number }
 
 /** Swiped a quarter of the bar's width moves one section on, three quarters two. */
-export function sectionsSwiped(distance: number, width: number) {
+function sectionsSwiped(distance: number, width: number) {
   const steps = Math.abs(distance) > width * 3 / 4 ? 2 : Math.abs(distance) > width / 4 ? 1 : 0
   return distance < 0 ? steps : -steps
 }

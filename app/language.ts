@@ -1,0 +1,41 @@
+import { watch } from 'vue'
+import { authPersistence } from './core/authPersistence'
+import { showError } from './core/errors'
+import { isSignedIn } from './core/signedIn'
+import { language, useLanguage } from './core/texts'
+import { userService } from './core/userService'
+
+/** The page speaks the stored language: whoever changes it stores it with authPersistence.setLang. */
+export function followLanguage() {
+  rememberLanguage()
+  watch(authPersistence.getLang, changeLanguage)
+  watch(language, (shown) => { document.documentElement.lang = shown! })
+}
+
+/** An address may choose the language of somebody who never chose one. */
+function rememberLanguage() {
+  const asked = authPersistence.getLangParam()
+  if (!asked || authPersistence.getLangNoDefault()) return
+  authPersistence.setLang(asked)
+  // The account learns it too; nobody waits for that.
+  if (isSignedIn()) userService.sendNewLanguage(asked).catch(() => {})
+}
+
+async function changeLanguage() {
+  try {
+    await useLanguage(authPersistence.getLang())
+  } catch (failure) {
+    showError(failure, { retry: changeLanguage })
+  }
+}
+
+/** The first texts. Nothing of the page shows before them, so it asks until they are here. */
+export async function firstTexts() {
+  for (;;) {
+    try {
+      return await useLanguage(authPersistence.getLang())
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, 2000))
+    }
+  }
+}
