@@ -3,25 +3,25 @@ import stylistic from '@stylistic/eslint-plugin'
 import vue from 'eslint-plugin-vue'
 import ts from 'typescript-eslint'
 
-/** The floors of the application, lowest first: a folder may import what stands before it, never what stands behind. */
-const floors = ['core', 'controls', 'calc', 'focus', 'header', 'menu', 'auth', 'home']
+/** What each part of the house may import. */
+const neighbours = { model: ['model'], server: ['server', 'model'], app: ['app', 'model', 'build'] }
 
-/** Where a file belongs: a floor of the application, or one of the other parts of the house. */
-function place(file) {
-  const [part, floor, ...rest] = relative(import.meta.dirname, file).split(/[\\/]/)
-  return part === 'app' && rest.length ? floor : part === 'app' ? 'shell' : part
-}
+/** The floors of the application, lowest first: a folder may import what stands before it, never what stands behind.
+ *  Other rooms stand side by side above them all. */
+const floors = ['core', 'styles', 'controls', 'calc', 'focus', 'header', 'menu', 'auth', 'home']
+const floorOf = (room) => (floors.includes(room) ? floors.indexOf(room) : floors.length)
+
+const wayTo = (file) => relative(import.meta.dirname, file).split(/[\\/]/)
 
 const arrows = {
   create(context) {
     function check(node) {
       if (!node.source?.value.startsWith?.('.')) return
-      const from = place(context.filename)
-      const to = place(resolve(dirname(context.filename), node.source.value))
-      const up = floors.includes(from) && (to === 'shell' || floors.indexOf(to) > floors.indexOf(from))
-      const across = (from === 'model' && to !== 'model') || (from === 'server' && !['server', 'model'].includes(to))
-        || ((floors.includes(from) || from === 'shell') && to === 'server')
-      if (up || across) context.report({ node, message: `${from} must not import ${to}: use an event, a lazy import() or model/` })
+      const [part, room, inRoom] = wayTo(context.filename)
+      const [toPart, toRoom, toInRoom] = wayTo(resolve(dirname(context.filename), node.source.value))
+      const isFar = neighbours[part] && !neighbours[part].includes(toPart)
+      const isUp = part === 'app' && toPart === 'app' && inRoom && room !== toRoom && (!toInRoom || floorOf(toRoom) >= floorOf(room))
+      if (isFar || isUp) context.report({ node, message: `${part}/${room} must not import ${toPart}/${toRoom}: use an event, a lazy import() or model/` })
     }
     return { ImportDeclaration: check, ExportNamedDeclaration: check, ExportAllDeclaration: check }
   },
