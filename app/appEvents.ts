@@ -1,7 +1,6 @@
 import { getActiveControl } from './core/activeControl'
 import { analyticsService } from './core/analytics'
 import { authPersistence } from './core/authPersistence'
-import { cookieWriter } from './core/cookieWriter'
 import { broadcast, on } from './core/events'
 import { showError } from './core/errors'
 import { nativeBridge } from './core/nativeBridge'
@@ -109,8 +108,14 @@ function changeUser() {
     setUserProfile(null)
     armGuestReminder()
   }
-  // The server's own pages know those who help by a cookie.
-  if (settings.supportEmail && settings.supportEmail === authPersistence.getEmail()) cookieWriter.set('Authorization', `Bearer ${authPersistence.getToken()}`)
+  if (settings.supportEmail) writeSupportCookie()
+}
+
+/** The server's own pages know those who help by a cookie, which ends with the browser. */
+function writeSupportCookie() {
+  const pass = authPersistence.getEmail() === settings.supportEmail ? `Bearer ${authPersistence.getToken()}` : ''
+  const secure = location.protocol === 'https:' ? '; Secure' : ''
+  document.cookie = `Authorization=${encodeURIComponent(pass)}; path=/; SameSite=Lax${secure}`
 }
 
 export async function loadUserProfile() {

@@ -2,7 +2,6 @@ import { ownProvider, type UserInfo } from '../../model/user'
 import { version } from '../../model/version'
 import { analyticsService } from '../core/analytics'
 import { authPersistence } from '../core/authPersistence'
-import { cookieWriter } from '../core/cookieWriter'
 import { http } from '../core/http'
 import { nativeBridge } from '../core/nativeBridge'
 import { isSignedIn } from '../core/signedIn'
@@ -75,7 +74,6 @@ export const authService = {
     analyticsService.sendEvent('logout')
     const wasGod = authPersistence.getGodMode()
     clearSession()
-    cookieWriter.set('Authorization', '')
     postNotificationToken()
     if (!wasGod) setTimeout(() => http.post('Account/Logout').catch(() => {}), 250)
   },

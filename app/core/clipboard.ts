@@ -1,8 +1,7 @@
-/** Selects the text of an element and copies it; `copied` runs when the browser allowed it. */
-export function copy(target: HTMLElement | string, copied?: () => void) {
-  const element = typeof target === 'string' ? document.querySelector<HTMLElement>(target) : target
+/** Selects the text of an element and copies it. */
+export function copy(element: HTMLElement) {
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.select()
-  else if (element) getSelection()?.selectAllChildren(element)
+  else getSelection()?.selectAllChildren(element)
   // The newer clipboard is missing in web views and on sites without https.
-  if (element && document.execCommand('copy')) copied?.()
+  document.execCommand('copy')
 }

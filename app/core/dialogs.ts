@@ -24,9 +24,6 @@ export interface DialogRequest<Model = unknown> {
   /** Asked before a close by mark, back or button; anything but true keeps the dialog open. */
   onClose?: () => boolean | void
   onClosed?: () => void
-  /** What the back arrow of a phone does instead of closing. */
-  back?: () => void
-  isVisible?: () => boolean
 }
 
 /** An open dialog, as its opener and its views hold it. */
