@@ -11,12 +11,12 @@ export interface Row {
   description?: string
   /** A change of the query alone keeps the running screen. */
   keepsQuery?: true
-  /** An older address: leads on to this one. */
+  /** Leads on to this address, with its query. */
   to?: string
 }
 
 export const rows: Row[] = [
-  { path: '/login-error', screen: 'auth/LoginErrorScreen' },
+  { path: '/login-error', to: '/' },
   { path: '/invoices', screen: 'invoices/InvoicesScreen', title: 'INVOICES.TITLE', description: 'INVOICES.DESC' },
   { path: '/invoice/:projectId?', screen: 'invoices/InvoiceScreen', keepsQuery: true },
   { path: '/invoice-preview/:projectId?', screen: 'invoices/InvoiceScreen' },

@@ -30,6 +30,8 @@ const links: DeepLink[] = [
     takes: ['provider', 'password'],
     open: ({ autoSignIn: email, provider, password }) => broadcast('show-log-in', { auto: true, email, provider, password }),
   },
+  // Another provider's sign-in came back without success.
+  { needs: ['error'], open: ({ error }) => broadcast('show-log-in', { error }) },
   { needs: ['focusType', 'focusId'], open: ({ focusType, focusId }) => openFocusFromType(focusType, focusId) },
   {
     needs: ['agendaId'],

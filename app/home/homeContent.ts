@@ -12,7 +12,7 @@ export const home = userState(() => ({
   isKnown: false,
   /** Nobody looks at grey shapes for longer. */
   hasWaited: false,
-  /** Names the newest load: the answers of others come too late. */
+  /** Names the newest load, none before the first: the answers of others come too late. */
   newest: undefined as symbol | undefined,
   scrollY: 0,
 }))
