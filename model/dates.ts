@@ -42,6 +42,8 @@ export const floorTime = (date: Date, minutes = 15) => toStep(Math.floor, date, 
 type Days = number | string | null | undefined
 export const computeDueDateFromDate = (date: DateLike | null | undefined, days: Days) =>
   (date ? addDays(date, parseInt(String(days)) || 0) : undefined)
+/** Until when a bid is accepted counts alike. */
+export const computeLimitDateFromDate = computeDueDateFromDate
 
 interface Issued { issueDate?: DateLike | null }
 /** When an invoice is due; counted from today until it is issued. */
