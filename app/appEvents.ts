@@ -49,12 +49,13 @@ export function answerEvents() {
   answerWithScreens()
 
   // Nobody asked for it: without a connection there is another time.
-  on('trigger-app-review', () => import('./core/appReview').then((review) => review.triggerAppReview()).catch(() => {}))
+  on('trigger-app-review', () => import('./core/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
+  on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
   const signIn = () => import('./auth/signIn')
-  on('show-log-in', loadThen(signIn, (room, request) => room.showLogIn(request)))
-  on('show-create-account', loadThen(signIn, (room, request) => room.showCreateAccount(request)))
-  on('ask-log-out', loadThen(() => import('./auth/logOut'), (room) => room.confirmLogOut()))
-  on('share-url', loadThen(() => import('./core/shareUrl'), (room, request) => room.shareUrl(request)))
+  on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
+  on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))
+  on('ask-log-out', loadThen(() => import('./auth/logOut'), ({ confirmLogOut }) => confirmLogOut()))
+  on('share-url', loadThen(() => import('./core/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }
 
 /** What opens a screen is answered only where that screen exists: buttons and tiles without an answer are not drawn. */
@@ -82,7 +83,7 @@ function answerWithScreens() {
 }
 
 /** Answers an event with something that loads on first use; a lost connection offers to try again. */
-function loadThen<Room, Payload>(load: () => Promise<Room>, act: (room: Room, payload: Payload) => void) {
+function loadThen<Module, Payload>(load: () => Promise<Module>, act: (module: Module, payload: Payload) => void) {
   const answer = async (payload: Payload) => {
     try {
       act(await underWait(load), payload)

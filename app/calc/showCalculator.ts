@@ -1,4 +1,3 @@
-<script setup lang="ts">
 import { showDialog, type DialogHandle } from '../core/dialogs'
 import type { Events } from '../core/events'
 import { res } from '../core/texts'
@@ -9,7 +8,7 @@ import CalculatorFooter from './CalculatorFooter.vue'
 let shown: DialogHandle<object> | undefined
 
 /** Opens the calculator; the result goes to the control that asked, if there is one. */
-function open({ active }: Events['show-calculator'] = {}) {
+export function showCalculator({ active }: Events['show-calculator'] = {}) {
   shown?.closeModal()
   const model = calculatorController(active, () => shown?.closeModal())
   shown = showDialog({
@@ -21,11 +20,3 @@ function open({ active }: Events['show-calculator'] = {}) {
     noScroll: true,
   })
 }
-
-defineExpose({ open })
-</script>
-
-<template>
-  <!-- Draws nothing here: its dialog stands in the stack of all dialogs. -->
-  <slot />
-</template>
