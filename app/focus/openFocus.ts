@@ -1,8 +1,8 @@
 import type { FocusItem } from '../../model/focus'
 import { analyticsService } from '../core/analytics'
-import { broadcast, raise } from '../core/events'
+import { broadcast, hasListener, raise } from '../core/events'
 import { baseUrl, navigateTo } from '../core/navigation'
-import { canOpen } from '../core/reach'
+import { hasScreen } from '../core/router'
 import { shell } from '../core/shell'
 import { isSignedIn } from '../core/signedIn'
 import { focusService } from './focusService'
@@ -16,8 +16,8 @@ declare module '../core/events' {
   }
 }
 
-const page = (url: string) => ({ url, open: () => navigateTo(url) })
-const event = (name: string, payload?: unknown) => ({ event: name, open: () => raise(name, payload) })
+const page = (url: string) => ({ exists: () => hasScreen(url), open: () => navigateTo(url) })
+const event = (name: string, payload?: unknown) => ({ exists: () => hasListener(name), open: () => raise(name, payload) })
 
 /** What an entry opens, if anything. */
 function targetOf(item: FocusItem) {
@@ -27,10 +27,10 @@ function targetOf(item: FocusItem) {
     case 'feed-msg':
     case 'feed-msg-error': return page(`client-feed/${clientId}`)
     case 'project-status-focus': return page(`${type === 'request' ? 'lead-preview' : type}/${projectId}`)
-    case 'agenda-event': return projectId && item.bindToProject ? page(`job/${projectId}`) : { url: 'agenda', open: () => openAgenda(item) }
+    case 'agenda-event': return projectId && item.bindToProject ? page(`job/${projectId}`) : { ...page('agenda'), open: () => openAgenda(item) }
     case 'overdue-event': return page(`invoice/${projectId}`)
     case 'welcome': return event(isSignedIn() ? 'show-business-wizard' : 'show-create-account')
-    case 'worklog-in-progress': return { event: 'open-work-log', open: () => broadcast('open-work-log', id) }
+    case 'worklog-in-progress': return { ...event('open-work-log'), open: () => broadcast('open-work-log', id) }
   }
   if (focusType.startsWith('settings-')) return page(focusType.replaceAll('-', '/'))
   if (action?.startsWith('url:')) return page(action.slice(4))
@@ -40,22 +40,20 @@ function targetOf(item: FocusItem) {
 /** An entry that would lead to what does not exist is not drawn; one without any target only tells something. */
 export function isOfUse(item: FocusItem) {
   const target = targetOf(item)
-  return !target || canOpen(target)
+  return !target || target.exists()
 }
 
-export function canOpenFocus(item: FocusItem) {
-  const target = targetOf(item)
-  return !!target && canOpen(target)
-}
+export const canOpenFocus = (item: FocusItem) => !!targetOf(item)?.exists()
 
 export function openFocus(item: FocusItem) {
-  if (!canOpenFocus(item)) return
+  const target = targetOf(item)
+  if (!target?.exists()) return
   const { focusType, id } = item
   broadcast('close-all')
   analyticsService.sendEvent('open-focus', id ? `${focusType},${id}` : focusType)
   // The server only notes it; the entry opens all the same.
   focusService.putFocus(item).catch(() => {})
-  targetOf(item)!.open()
+  target.open()
 }
 
 /** Opens the entry that a link from outside names, if it still stands in the list. */
@@ -64,7 +62,7 @@ export async function openFocusFromType(focusType: string, id: number | string) 
     const items = await focusService.getFocus()
     const item = items.find((one) => one.focusType === focusType && String(one.id) === String(id))
     if (item) openFocus(item)
-    else if (focusType === 'agenda-focus' && canOpen({ url: 'agenda' })) navigateTo('agenda')
+    else if (focusType === 'agenda-focus' && hasScreen('agenda')) navigateTo('agenda')
   } catch { /* The page that the link opened stands. */ }
 }
 

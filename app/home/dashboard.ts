@@ -1,14 +1,13 @@
 import type { DashboardPanel } from '../../model/home'
 import { analyticsService } from '../core/analytics'
-import { raise } from '../core/events'
-import { canOpen } from '../core/reach'
+import { hasListener, raise } from '../core/events'
 import { findText } from '../core/texts'
 
 export const titleOf = ({ titleRes, title }: DashboardPanel) => (titleRes && findText(titleRes)) || title
 
 /** Whether a panel is worth drawing: a tile whose event nobody answers is not, nor is a row without tiles. */
 export const isOfUse = ({ action, items }: DashboardPanel): boolean =>
-  (items ? items.some(isOfUse) : !action || canOpen({ event: action }))
+  (items ? items.some(isOfUse) : !action || hasListener(action))
 
 export function openPanel({ action, options }: DashboardPanel, payload: object | undefined = options) {
   if (!action) return

@@ -1,8 +1,7 @@
 import { authPersistence } from '../core/authPersistence'
 import { broadcast, raise } from '../core/events'
 import { changeQuery, navigateTo } from '../core/navigation'
-import { canOpen } from '../core/reach'
-import { router } from '../core/router'
+import { hasScreen, router } from '../core/router'
 import { isSignedIn } from '../core/signedIn'
 import { openAgenda, openFocusFromType } from '../focus/openFocus'
 
@@ -36,7 +35,7 @@ const links: DeepLink[] = [
   {
     needs: ['agendaId'],
     takes: ['agendaDate'],
-    open: ({ agendaId: id, agendaDate: date }) => { if (canOpen({ url: 'agenda' })) openAgenda({ id, date }) },
+    open: ({ agendaId: id, agendaDate: date }) => { if (hasScreen('agenda')) openAgenda({ id, date }) },
   },
   { needs: ['openEventType'], takes: ['openUserId', 'openChannelId', 'openFeedClientId', 'openProjectId'], open: openMessage },
   { needs: ['godmode'], open: () => authPersistence.setGodMode(true) },
@@ -53,7 +52,7 @@ function openMessage({ openEventType, openUserId: userId, openChannelId: channel
   }
 }
 
-const visit = (url: string) => { if (canOpen({ url })) navigateTo(url) }
+const visit = (url: string) => { if (hasScreen(url)) navigateTo(url) }
 
 /** Does what the address asks for and takes it out of there. Answers whether that was a way to an account. */
 export function openDeepLinks() {

@@ -7,7 +7,7 @@ import { menuSections, phoneSections } from './menuSections'
 import { phoneActions, updatePhoneActions } from './phoneActions'
 
 const withoutScreen = new Set<string>()
-vi.mock('../core/reach', () => ({ canOpen: ({ url }: { url: string }) => !withoutScreen.has(url) }))
+vi.mock('../core/router', async (original) => ({ ...await original(), hasScreen: (url: string) => !withoutScreen.has(url) }))
 
 const { Hidden } = AccessRight
 const names = (sections: { entries: { name: string }[] }[]) => sections.map(({ entries }) => entries.map(({ name }) => name).join(' '))

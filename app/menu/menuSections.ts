@@ -2,7 +2,7 @@ import { isVisible, type AccessRight } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { activePage } from '../core/navigation'
 import { getUserProfile } from '../core/profile'
-import { canOpen } from '../core/reach'
+import { hasScreen } from '../core/router'
 
 type Right = { [Name in keyof UserProfile]-?: UserProfile[Name] extends AccessRight | null | undefined ? Name : never }[keyof UserProfile]
 
@@ -61,7 +61,7 @@ const mayUse = ({ right }: MenuEntry) => !right || may(right)
 
 /** The sections with the entries that pass and have a screen. A section without any falls away. */
 const drawn = (all: MenuSection[], passes: (entry: MenuEntry) => boolean) => all
-  .map(({ section, entries }) => ({ section, entries: entries.filter((entry) => canOpen({ url: entry.urls[0] }) && passes(entry)) }))
+  .map(({ section, entries }) => ({ section, entries: entries.filter((entry) => hasScreen(entry.urls[0]) && passes(entry)) }))
   .filter(({ entries }) => entries.length)
 
 export const menuSections = () => drawn(sections, (entry) => mayUse(entry) || !!entry.orRights?.every(may))

@@ -5,7 +5,7 @@ import { setUserProfile } from '../core/profile'
 import { phoneActions } from './phoneActions'
 import { phoneActionsBarController } from './phoneActionsBarController'
 
-vi.mock('../core/reach', () => ({ canOpen: () => true }))
+vi.mock('../core/router', async (original) => ({ ...await original(), hasScreen: () => true }))
 
 function bar() {
   Object.assign(phoneActions, { section: 'client', active: 'clients' })
