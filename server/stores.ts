@@ -7,11 +7,11 @@ import { check } from './refusal'
 
 export const banners = ['Builders\' Yard', 'Hardware Corner', 'Plumbers\' Counter', 'Electricians\' Counter']
 
-/** Shops to try the map with: one of each chain in every city that the server knows. */
+/** Shops to try the map with: one of each chain in every city that the server knows, so far apart that each can be pressed. */
 const seeded = cities.flatMap(({ name, state, zipCode, latitude, longitude }, i): Store[] => banners.map((banner, j) => ({
   id: i * banners.length + j + 1, name: `${banner} ${name}`, bannerId: j + 1, banner,
   addressLine1: `${j + 1}00 Main Street`, city: name, state, zipCode,
-  latitude: latitude + [0.012, -0.009, 0.006, -0.014][j], longitude: longitude + [0.01, 0.015, -0.016, -0.007][j],
+  latitude: latitude + [0.06, -0.045, 0.03, -0.07][j], longitude: longitude + [0.05, 0.075, -0.08, -0.035][j],
 })))
 
 export const nearestStore = (latitude: number, longitude: number) => nearestFirst(seeded, { latitude, longitude })[0]
