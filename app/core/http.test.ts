@@ -67,12 +67,12 @@ test('the phone apps have a door of their own', async () => {
   expect(paths()).toEqual(['m/v2/client/7', 'Token'])
 })
 
-test('only what a guest has entered counts as entered', async () => {
-  serve(() => 200)
+test('only what a guest has entered counts as entered, and it goes out under the name that the guest gets for it', async () => {
+  serve((path) => (path === 'guest' ? [200, 'g1'] : 200))
   await Promise.all([http.get('client'), http.post('landing', {}), http.put('focus', {}), http.post('Account/Register', {})])
   expect(authPersistence.getGuestModifiedData()).toBeFalsy()
   await http.post('client', {})
-  expect(authPersistence.getGuestModifiedData()).toBe(1)
+  expect([authPersistence.getGuestModifiedData(), sent.at(-1)!.headers['Guest-Auth']]).toEqual([1, 'g1'])
 })
 
 test('an expired token is renewed once, and each request replayed once', async () => {

@@ -3,15 +3,20 @@ import { authPersistence } from './authPersistence'
 import { errorReporter, withoutQuery } from './errorReporter'
 import { broadcast } from './events'
 import { pageState } from './pageState'
-import { ask, isAuthPath, type Answer, type Request } from './request'
+import { ask, isAuthPath, isGuestEntry, type Answer, type Request } from './request'
 import { hideToast, showLostConnection, toast } from './toasts'
 import { tokenRefresher } from './tokenRefresher'
+import { fetchUserId } from './userId'
 
 export type { Answer, Request }
 
 const state = pageState(() => ({ lastErrorStatus: 0 }))
 
 async function send<T>(request: Request, replayed = false): Promise<Answer<T>> {
+  if (isGuestEntry(request)) {
+    await fetchUserId()
+    authPersistence.setGuestModifiedData(1)
+  }
   const userId = authPersistence.getUserId()
   const token = authPersistence.getToken()
   try {
@@ -97,7 +102,8 @@ function askToSignIn({ status, config }: Answer, replayed: boolean) {
 
 const dataOf = async <T>(request: Request) => (await send<T>(request)).data
 
-/** The road of every request: addresses, identity, refresh of the token. The four verbs answer the data alone. */
+/** The road of every request: its address, who asks (a guest gets a name with the first entry), a token that is renewed.
+ *  The four verbs answer the data alone. */
 export const http = {
   send: <T>(request: Request) => send<T>(request),
   get: <T>(url: string, query?: object) => dataOf<T>({ url, query }),

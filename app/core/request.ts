@@ -32,6 +32,10 @@ export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token'
 /** What a guest sends without having entered anything. */
 const harmless = ['calc', 'focus', 'geolocation', 'landing', 'notificationtoken', 'product']
 
+/** Whether a guest has entered what goes out. */
+export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
+  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)
+
 /** Sends one request and takes its answer; `http` adds what a failure asks for. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
   const { url, method = 'GET', query = {}, bytes, signal } = request
@@ -51,11 +55,10 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
   throw answer
 }
 
-function contentOf({ url, method = 'GET', body, headers }: Request) {
+function contentOf({ body, headers }: Request) {
   const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
   const token = authPersistence.getToken()
   const guest = authPersistence.getGuestAuth()
-  if (!token && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)) authPersistence.setGuestModifiedData(1)
   return {
     headers: {
       ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},

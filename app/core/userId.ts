@@ -12,7 +12,7 @@ const state = pageState(() => ({
 
 const knownId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth(true))
 
-/** Who is using the application: the user, or a guest whom the server names on first need. Wait for it before any write. */
+/** Who is using the application: the user, or a guest whom the server names on first need. What a guest enters waits for it by itself. */
 export async function fetchUserId(): Promise<string> {
   const id = knownId()
   if (!id) return (state.asking ??= askForId())
