@@ -1,5 +1,5 @@
-import { error } from './messages'
 import { errorReporter, markShown } from './errorReporter'
+import { error } from './messages'
 
 interface ErrorOptions {
   retry?: () => void

@@ -1,8 +1,10 @@
 import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
 import { reportException } from './errorReporter'
 
-/** Every event of the application with what it carries. A room adds its own where it lives:
- *  declare module '../core/events' { interface Events { 'client/clear': void } } */
+/**
+ * Every event of the application with what it carries. A room adds its own where it lives:
+ * declare module '../core/events' { interface Events { 'client/clear': void } }
+ */
 export interface Events {
   'back-online': void
   'close-all': void

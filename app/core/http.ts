@@ -102,8 +102,10 @@ function askToSignIn({ status, config }: Answer, replayed: boolean) {
 
 const dataOf = async <T>(request: Request) => (await send<T>(request)).data
 
-/** The road of every request: its address, who asks (a guest gets a name with the first entry), a token that is renewed.
- *  The four verbs answer the data alone. */
+/**
+ * The road of every request: its address, who asks (a guest gets a name with the first entry), a token that is renewed.
+ * The four verbs answer the data alone.
+ */
 export const http = {
   send: <T>(request: Request) => send<T>(request),
   get: <T>(url: string, query?: object) => dataOf<T>({ url, query }),

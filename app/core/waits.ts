@@ -1,5 +1,5 @@
-import { nextLayer } from './layers'
 import { reportException } from './errorReporter'
+import { nextLayer } from './layers'
 import { pageState } from './pageState'
 
 export interface WaitOptions {

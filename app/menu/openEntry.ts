@@ -1,5 +1,5 @@
-import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation'
 import { raise } from '../core/events'
+import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation'
 import { getUserProfile } from '../core/profile'
 import { router } from '../core/router'
 import { isSignedIn } from '../core/signedIn'
