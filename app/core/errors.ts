@@ -1,17 +1,13 @@
 import { errorReporter, markShown } from './errorReporter'
 import { error } from './messages'
 
-interface ErrorOptions {
-  retry?: () => void
-  /** The user has read it. */
-  callback?: () => void
-}
+interface ErrorOptions { retry?: () => void }
 
 /** Shows a failed request of the user's and returns; with retry it offers to try again. */
-export function showError(failure: unknown, { retry, callback }: ErrorOptions = {}) {
+export function showError(failure: unknown, { retry }: ErrorOptions = {}) {
   markShown(failure)
   if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
-  error({ res: failure, callback, onRetry: retry })
+  error({ res: failure, onRetry: retry })
 }
 
 /** The same for callers whose own caller must know: shows it and raises it again. */

@@ -10,7 +10,6 @@ import { res, textOr } from './texts'
 export interface AlertRequest {
   caption?: string
   msg?: string
-  callback?: () => void
   /** More content under the message. */
   dynamic?: Component
 }
@@ -91,19 +90,18 @@ export function endPopup(act?: () => void) {
   ended?.()
 }
 
-export function alert({ caption = res('BD'), msg, callback, dynamic }: AlertRequest = {}) {
-  showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK'), act: callback }], close: callback })
-}
+/** Tells something; done when it is put away. */
+export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
+  new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 /** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
-export function error(request: ErrorRequest = {}) {
-  const { res: failure, msg, callback, onRetry, dynamic } = request
+export function error({ res: failure, msg, onRetry, dynamic }: ErrorRequest = {}) {
   if ((failure as { status?: number } | undefined)?.status === 401) return
   const caption = res('ERROR.CAPTION')
   const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
   setTimeout(() => {
-    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry, no: callback })
-    else alert({ caption, msg: text, callback, dynamic })
+    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
+    else alert({ caption, msg: text, dynamic })
   })
 }
 
