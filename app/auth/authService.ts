@@ -81,13 +81,9 @@ export const authService = {
   /** A page that is older than what the server accepts loads itself anew; the Android app brings itself up to date. */
   validateAppVersion() {
     if (!isOlder(version, session.minVersion)) return
-    if (window.qv?.validateAppVersion) {
-      console.log('Call android app\'s validateAppVersion.')
-      window.qv.validateAppVersion()
-    } else {
-      console.log(`Reload page because the application version is smaller from what is on server side. (${version}) < (${session.minVersion})`)
-      location.reload()
-    }
+    if (nativeBridge.validateAppVersion()) return
+    console.log(`Reload page because the application version is smaller from what is on server side. (${version}) < (${session.minVersion})`)
+    location.reload()
   },
 
   /** Leaves the page for the provider's own; complete-signin.html brings the user back. */

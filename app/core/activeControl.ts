@@ -1,4 +1,5 @@
 import { markRaw } from 'vue'
+import { nativeBridge } from './nativeBridge'
 import { pageState } from './pageState'
 
 export type InputType = 'text' | 'numeric' | 'decimal'
@@ -28,7 +29,7 @@ export const isControlActiveForCalc = () => !!state.control?.init && !!state.con
 
 export function registerActiveControl(control: ActiveControl) {
   unregisterActiveControl()
-  if (control.getInputType) window.qv?.setInputType?.(control.getInputType())
+  if (control.getInputType) nativeBridge.setInputType(control.getInputType())
   state.control = markRaw(control)
   const unitCategory = control.getUnitCategory?.()
   if (control.getInputType && unitCategory?.category === 'length') {
@@ -37,7 +38,7 @@ export function registerActiveControl(control: ActiveControl) {
 }
 
 export function unregisterActiveControl() {
-  window.qv?.setInputType?.('text')
+  nativeBridge.setInputType('text')
   state.keyboardExtra = undefined
   state.control = undefined
 }

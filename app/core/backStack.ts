@@ -8,7 +8,14 @@ export interface BackListener {
   doNotAutoRemoveListener?: boolean
 }
 
-/** What was opened last closes first. The phone's back key calls it under the name qvHistory. */
+declare global {
+  interface Window {
+    /** The phone's native part finds the stack of back steps here. */
+    qvHistory: BackNavigationStack
+  }
+}
+
+/** What was opened last closes first. */
 export class BackNavigationStack {
   private listeners: BackListener[] = []
 
@@ -35,10 +42,7 @@ export class BackNavigationStack {
 
   goBack() {
     const listener = this.newest()
-    if (!listener) {
-      if (nativeBridge.isApp()) window.qv?.goBack?.()
-      return
-    }
+    if (!listener) return void nativeBridge.goBack()
     if (!listener.doNotAutoRemoveListener) this.listeners.splice(this.listeners.lastIndexOf(listener), 1)
     listener.goBack()
   }

@@ -2,6 +2,8 @@ import { errorReporter } from './errorReporter'
 
 declare global {
   interface Window {
+    /** The native part of the Android app. */
+    qv?: Record<string, (...args: unknown[]) => unknown>
     /** The native part of the iOS app: its stored values, put here before the page's scripts run. */
     bdiOS?: { apiVersion: string, local: Record<string, unknown> }
     webkit?: { messageHandlers?: { bdMessageHandler?: { postMessage: (message: { cmd: string, args: string }) => void } } }
@@ -120,8 +122,20 @@ export const nativeBridge = {
   setAnalyticsEnabled(enabled: boolean) {
     if (ios()) call('setAnalyticsEnabled', { enabled: String(enabled) })
   },
-  /** The newest entries of the Android app's log, as JSON text. */
+
+  // What the Android app alone offers, and not in every version.
+  /** The newest entries of its log, as JSON text. */
   getDebugLogs: (position: number) => android()?.getDebugLogs?.(position) as Text,
+  /** The keyboard for the field that has the focus. */
+  setInputType: (type: 'text' | 'numeric' | 'decimal') => android()?.setInputType?.(type),
+  goBack: () => android()?.goBack?.(),
+  /** Brings the app up to date; false where it can't. */
+  validateAppVersion() {
+    const qv = android()
+    if (!qv?.validateAppVersion) return false
+    qv.validateAppVersion()
+    return true
+  },
 
   getPersistence: (key: string) => (android()?.getPersistence(key) ?? ios()?.local[key]) as Text,
   setPersistence(key: string, value: unknown) {

@@ -29,5 +29,4 @@ export function useScreen(frame: ScreenFrame) {
   state.frame = frame
   onScopeDispose(() => { state.frame = {} })
   if (frame.beforeLeave) beforeLeave(frame.beforeLeave)
-  return state.frame
 }

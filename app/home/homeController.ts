@@ -17,7 +17,7 @@ export function homeController() {
 
   useScreen({ titleLong: () => (isSignedIn() ? today() : res('HOME.TITLE')) })
   // From here the phone's back key leaves the app.
-  bindGoBack(() => window.qv?.goBack?.())
+  bindGoBack(nativeBridge.goBack)
 
   on('login-changed', () => {
     // Whoever came instead has nothing yet.
