@@ -7,8 +7,9 @@ import { nativeBridge } from '../core/nativeBridge'
 import { isSignedIn } from '../core/signedIn'
 import { res } from '../core/texts'
 import { postNotificationToken } from '../core/userId'
+import { userService } from '../core/userService'
 import { startWait } from '../core/waits'
-import { clearSession, session, storedLocation, storeUserInfo } from './session'
+import { clearSession, session, storeUserInfo } from './session'
 
 /** A sign-in with accounts of somebody else. */
 export interface Provider { Name: string }
@@ -41,18 +42,17 @@ export const authService = {
 
   /** Registers, then signs in. The server may ask for `more`, such as a captcha's token. */
   async createAccount(email: string, password: string, confirmation: string, more: object = {}) {
-    const { locationName, latitude, longitude, preferredStoreId, country } = storedLocation()
     const { userName } = await http.post<{ userName: string }>('Account/Register', {
       ...more,
       UserName: null,
       Email: email,
       Password: password,
       ConfirmPassword: confirmation,
-      LocationName: locationName,
-      Latitude: latitude,
-      Longitude: longitude,
-      PreferredStoreId: preferredStoreId,
-      Country: country,
+      LocationName: userService.getLocationName(),
+      Latitude: userService.getLatitude(),
+      Longitude: userService.getLongitude(),
+      PreferredStoreId: userService.getPreferredStoreId(),
+      Country: userService.getCountry(),
       Lang: authPersistence.getLang(),
       AnalyticsEnabled: analyticsService.getAnalyticsEnabled(),
       TimeZone: timeZone(),

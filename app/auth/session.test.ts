@@ -5,6 +5,7 @@ import { on } from '../core/events'
 import { http, type Answer } from '../core/http'
 import { freshPage } from '../core/pageState'
 import { screen } from '../core/router'
+import { userService } from '../core/userService'
 import { authService, isOlder } from './authService'
 import { followOtherTabs } from './session'
 
@@ -29,7 +30,7 @@ beforeEach(() => {
 test('a refreshed account keeps the tokens and the place that its answer leaves out', async () => {
   await signIn(maya)
   const heard = vi.fn()
-  const off = on('login-changed', heard)
+  const off = on('login-changed', (change) => heard({ ...change, userName: authPersistence.getUserName(), locationName: userService.getLocationName() }))
   vi.spyOn(http, 'send').mockResolvedValue(answer({ userName: 'maya', userId: '7', email: 'new@kilbride.example' }))
   await authService.refreshUserInfo()
   off()
@@ -72,7 +73,7 @@ test('whoever signs in next finds nothing of the former user, and the screens as
 test('another tab signs in as somebody else: this one follows, and draws its screen anew', async () => {
   await signIn(maya)
   const heard = vi.fn()
-  const off = on('login-changed', heard)
+  const off = on('login-changed', (change) => heard({ ...change, userName: authPersistence.getUserName(), locationName: userService.getLocationName() }))
   const key = screen.key
   followOtherTabs()
   localStorage.setItem('ls.UserName', '"noor"')

@@ -1,6 +1,6 @@
 import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/authPersistence'
-import { broadcast, type LoginChange } from '../core/events'
+import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/router'
 import { isSignedIn } from '../core/signedIn'
@@ -37,7 +37,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 
   console.log(`Display name and token set locally (${user.userName}, ${user.provider}, ${user.email})`)
   postNotificationToken()
-  tellWhoIsHere({ noClear: refreshed })
+  broadcast('login-changed', { noClear: refreshed })
 }
 
 /** Leaves nobody: neither the user nor the guest id. */
@@ -47,7 +47,7 @@ export function clearSession() {
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'Impersonate', 'UserId']
   for (const key of keys) authPersistence.setValue(key, null)
-  broadcast('login-changed', { userName: null, email: null, provider: null, fullUserName: null, showroomId: null })
+  broadcast('login-changed')
 }
 
 /** Somebody who signs in or out in another tab does so here too: a tab must not write as one user and show another. */
@@ -56,31 +56,10 @@ export function followOtherTabs() {
     if (key !== 'ls.UserId') return
     const showsRecords = isSignedIn()
     authPersistence.forgetMemory()
-    tellWhoIsHere()
+    broadcast('login-changed')
     if (showsRecords) screen.key++
   })
 }
-
-function tellWhoIsHere(more: LoginChange = {}) {
-  broadcast('login-changed', {
-    userName: authPersistence.getUserName(),
-    email: authPersistence.getEmail(),
-    provider: authPersistence.getProvider(),
-    fullUserName: authPersistence.getFullUserName(),
-    showroomId: authPersistence.getShowroomId(),
-    currency: authPersistence.getCurrency(),
-    ...storedLocation(),
-    ...more,
-  })
-}
-
-export const storedLocation = () => ({
-  locationName: userService.getLocationName(),
-  latitude: userService.getLatitude(),
-  longitude: userService.getLongitude(),
-  preferredStoreId: userService.getPreferredStoreId(),
-  country: userService.getCountry(),
-})
 
 function storeLocation({ locationName, latitude, longitude, preferredStoreId, country }: UserInfo) {
   userService.setLocationName(locationName)

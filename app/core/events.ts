@@ -8,26 +8,10 @@ import { reportException } from './errorReporter'
 export interface Events {
   'back-online': void
   'close-all': void
-  'login-changed': LoginChange
+  /** Who is signed in, or their name, business or place, has changed in the store. */
+  'login-changed': { /** Keep the attention list that is shown until the new one arrives. */ noClear?: boolean } | undefined
   'refresh': void
   'routeChangeCanceled': void
-}
-
-/** Who is signed in now; all empty for a guest. */
-export interface LoginChange {
-  userName?: string | null
-  email?: string | null
-  provider?: string | null
-  fullUserName?: string | null
-  showroomId?: string | number | null
-  locationName?: string | null
-  latitude?: number | string | null
-  longitude?: number | string | null
-  preferredStoreId?: number | string | null
-  country?: string | null
-  currency?: string | null
-  /** Keep the attention list that is shown until the new one arrives. */
-  noClear?: boolean
 }
 
 type Listener = (payload: never) => void

@@ -16,7 +16,7 @@ const shown = () => useAttention().items.map(({ focusType }) => focusType).join(
 function enter(userName: string | null, showroomId?: number) {
   authPersistence.setUserName(userName)
   authPersistence.setShowroomId(showroomId)
-  broadcast('login-changed', { userName })
+  broadcast('login-changed')
 }
 
 beforeEach(() => {

@@ -66,7 +66,7 @@ async function refresh() {
 on('refresh-focused', refresh)
 on('refresh', refresh)
 on('back-online', refresh)
-on('login-changed', ({ noClear }) => {
-  if (!noClear) Object.assign(answer, unknown())
+on('login-changed', (change) => {
+  if (!change?.noClear) Object.assign(answer, unknown())
   refresh()
 })
