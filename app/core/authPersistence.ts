@@ -148,8 +148,6 @@ export const authPersistence = {
   setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
   setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
-  getLocalPersitenceKeyValue: (key: string) => getValue(`LocalCache-${getValue('UserId') || ''}-${key}`),
-  setLocalPersitenceKeyValue: (key: string, text: string) => setValue(`LocalCache-${getValue('UserId') || ''}-${key}`, text),
 
   /** Another tab may have signed the same user in again, or renewed the token. */
   rereadTokens() {
