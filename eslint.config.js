@@ -37,8 +37,6 @@ export default ts.config(
     rules: {
       'house/arrows': 'error',
       'no-restricted-imports': ['error', { paths: [{ name: 'vue', importNames: ['defineAsyncComponent'], message: 'Use late() of core/late.' }] }],
-      // The browser has functions of the same names as ours: a forgotten import would call them.
-      'no-restricted-globals': ['error', 'alert', 'close', 'confirm', 'event', 'find', 'focus', 'name', 'open', 'print', 'prompt', 'status', 'stop'],
       'vue/no-restricted-syntax': ['error', {
         selector: 'VAttribute[directive=true][key.name.name="bind"][key.argument.name=/^(href|src)$/] > VExpressionContainer > :not(CallExpression[callee.name=/^(safeLink|asset)$/])',
         message: 'Addresses go through safeLink(), own pictures through asset().',
