@@ -11,7 +11,7 @@ import { hasScreen, router } from './core/router'
 import { settings } from './core/settings'
 import { shell } from './core/shell'
 import { isSignedIn } from './core/signedIn'
-import { startWait, underWait } from './core/waits'
+import { waitStart, underWait } from './core/waits'
 import { armGuestReminder } from './guestReminder'
 import { closeLeftMenu } from './menu/leftMenu'
 import { jumpShowroom } from './menu/openEntry'
@@ -43,7 +43,7 @@ export function answerEvents() {
   on('reload-profile', loadUserProfile)
   on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
   on('return-url', returnToCaller)
-  on('toast', (request) => { setTimeout(startWait({ message: request?.msg }), 2000) })
+  on('toast', (request) => { setTimeout(waitStart({ message: request?.msg }), 2000) })
   on('scroll-disabled', (disabled) => { document.body.style.overflow = disabled ? 'hidden' : '' })
 
   answerWithScreens()

@@ -8,7 +8,7 @@ import { isSignedIn } from '../core/signedIn'
 import { res } from '../core/texts'
 import { postNotificationToken } from '../core/userId'
 import { userService } from '../core/userService'
-import { startWait } from '../core/waits'
+import { waitStart } from '../core/waits'
 import { clearSession, session, storeUserInfo } from './session'
 
 /** A sign-in with accounts of somebody else. */
@@ -94,7 +94,7 @@ export const authService = {
     const address = `${base}vostrand/api/Account/ExternalLogin?${query}`
     // Whoever comes back without this mark was not sent by us.
     sessionStorage.setItem('signing-in', '1')
-    setTimeout(startWait({ message: res('QV.LOADING') }), 6000)
+    setTimeout(waitStart({ message: res('QV.LOADING') }), 6000)
     console.log(`Navigate To: ${address}`)
     location.assign(address)
   },

@@ -94,6 +94,9 @@ export function changeQuery(name: string, value: unknown, reload = true) {
   }
 }
 
+/** Loads the whole page anew, at the address of this turn's end. */
+export const reload = () => setTimeout(() => location.reload())
+
 export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
 
 /** An address, path and query, without trailing slash and language prefix. */

@@ -7,7 +7,7 @@ import { showError } from './errors'
 import { broadcast } from './events'
 import { nativeBridge } from './nativeBridge'
 import { rows, type Row } from './routes'
-import { startWait } from './waits'
+import { waitStart } from './waits'
 
 const nowhere = '/:unknown(.*)*'
 const screens: Record<string, (() => Promise<unknown>) | undefined> = import.meta.glob('../*/*Screen.vue')
@@ -77,7 +77,7 @@ let endLoading = () => {}
 // or when another change of address overtakes this one.
 router.beforeEach((to, from) => {
   endLoading()
-  if (!keepsScreen(to, from)) endLoading = startWait()
+  if (!keepsScreen(to, from)) endLoading = waitStart()
 })
 
 router.afterEach((to, from, failure) => {

@@ -1,16 +1,16 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isWaiting, manualClose, onReady, startWait, underWait, waits } from './waits'
+import { isWaiting, manualClose, onReady, waitStart, underWait, waits } from './waits'
 
 beforeEach(() => { vi.useFakeTimers() })
 
 test('the page counts as done on the turn after the last wait, unless a new one began at once', () => {
-  const [first, second] = [startWait(), startWait()]
+  const [first, second] = [waitStart(), waitStart()]
   first()
   first()
   expect([window.status, isWaiting()]).toEqual(['0', true])
   second()
-  const third = startWait()
+  const third = waitStart()
   vi.runAllTimers()
   expect(window.status).toBe('0')
   third()
@@ -19,14 +19,14 @@ test('the page counts as done on the turn after the last wait, unless a new one 
 })
 
 test('a short wait never shows its delayed message, nor that of a wait before it', () => {
-  const stop = startWait({ message: 'Sending', minimumDelaySec: 1 })
+  const stop = waitStart({ message: 'Sending', minimumDelaySec: 1 })
   vi.advanceTimersByTime(500)
   stop()
   vi.runAllTimers()
   expect(waits).toMatchObject({ running: 0, message: '' })
 
-  startWait({ message: 'First' })()
-  const stopSecond = startWait({ message: 'Second', minimumDelaySec: 1 })
+  waitStart({ message: 'First' })()
+  const stopSecond = waitStart({ message: 'Second', minimumDelaySec: 1 })
   expect(waits.message).toBe('')
   vi.advanceTimersByTime(1000)
   expect(waits.message).toBe('Second')
@@ -46,7 +46,7 @@ test('an action that waited and fails spoils neither the work before it nor the 
 
 test('closing the overlay hides it until a wait starts; what waits for the end still waits', async () => {
   const ready = vi.fn()
-  const stop = startWait({ canClose: true })
+  const stop = waitStart({ canClose: true })
   onReady(ready)
   manualClose()
   expect([isWaiting(), ready.mock.calls.length]).toEqual([false, 0])

@@ -26,7 +26,7 @@ function setPageStatus(status: 0 | 1) {
 }
 
 /** Begins a wait. Answers the function that ends it, once; where one function sees both, take underWait. */
-export function startWait(options: WaitOptions = {}) {
+export function waitStart(options: WaitOptions = {}) {
   clearTimeout(statusTimer)
   setPageStatus(0)
   waits.layer = nextLayer()
@@ -81,7 +81,7 @@ export function onReady(action: () => void) {
 
 /** Brackets what the user waits for; ends in every case. */
 export async function underWait<T>(work: () => T | Promise<T>, options?: WaitOptions): Promise<T> {
-  const stop = startWait(options)
+  const stop = waitStart(options)
   try {
     return await work()
   } finally {
