@@ -65,7 +65,7 @@ export const httpCacheService = {
     }
   },
 
-  clearAll: () => cache.entries.clear(),
+  clearAll: () => { httpCacheService.clear('') },
 }
 
 on('refresh', httpCacheService.clearAll)
