@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test, vi } from 'vitest'
 import { startApp } from './appController'
-import { authPersistence } from './core/authPersistence'
+import { authPersistence } from './core/device/authPersistence'
 import { broadcast } from './core/events'
-import { router } from './core/router'
-import { res } from './core/texts'
+import { router } from './core/navigation/router'
+import { res } from './core/texts/texts'
 
 beforeAll(() => {
   vi.stubGlobal('fetch', () => Promise.reject(new Error('no server')))

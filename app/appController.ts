@@ -2,21 +2,21 @@ import { watchEffect } from 'vue'
 import type { RouteLocationNormalized } from 'vue-router'
 import { answerEvents, loadUserProfile } from './appEvents'
 import { followOtherTabs } from './auth/session'
-import { unregisterActiveControl } from './core/activeControl'
-import { analyticsService } from './core/analytics'
-import { authPersistence } from './core/authPersistence'
+import { unregisterActiveControl } from './core/device/activeControl'
+import { analyticsService } from './core/device/analytics'
+import { authPersistence } from './core/device/authPersistence'
 import { broadcast, on } from './core/events'
 import { framePainted } from './core/firstPaint'
-import { head, writeHead } from './core/head'
-import { nativeBridge } from './core/nativeBridge'
-import { simplifyUrl } from './core/navigation'
-import { pullDownRefresh } from './core/pullDownRefresh'
-import { keepsScreen, router, screen, screenShown } from './core/router'
-import { serverUrls } from './core/serverUrls'
+import { head, writeHead } from './core/navigation/head'
+import { nativeBridge } from './core/device/nativeBridge'
+import { simplifyUrl } from './core/navigation/navigation'
+import { pullDownRefresh } from './core/navigation/pullDownRefresh'
+import { keepsScreen, router, screen, screenShown } from './core/navigation/router'
+import { serverUrls } from './core/requests/serverUrls'
 import { settings } from './core/settings'
-import { shell } from './core/shell'
-import { isSignedIn } from './core/signedIn'
-import { findText } from './core/texts'
+import { shell } from './core/navigation/shell'
+import { isSignedIn } from './core/user/signedIn'
+import { findText } from './core/texts/texts'
 import { armGuestReminder } from './guestReminder'
 import { sendLanding } from './landing'
 import { followLanguage } from './language'
@@ -49,7 +49,7 @@ export function startApp() {
 export async function afterStart() {
   armGuestReminder()
   followOtherTabs()
-  if (settings.facebookAppId) (await import('./core/facebookSdk')).loadFacebookSdk()
+  if (settings.facebookAppId) (await import('./core/device/facebookSdk')).loadFacebookSdk()
 }
 
 function startScreen({ fullPath }: RouteLocationNormalized) {

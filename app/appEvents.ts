@@ -1,17 +1,17 @@
-import { getActiveControl } from './core/activeControl'
-import { analyticsService } from './core/analytics'
-import { authPersistence } from './core/authPersistence'
-import { showError } from './core/errors'
+import { getActiveControl } from './core/device/activeControl'
+import { analyticsService } from './core/device/analytics'
+import { authPersistence } from './core/device/authPersistence'
+import { showError } from './core/dialogs/errors'
 import { broadcast, on } from './core/events'
-import { nativeBridge } from './core/nativeBridge'
-import { navigateTo } from './core/navigation'
+import { nativeBridge } from './core/device/nativeBridge'
+import { navigateTo } from './core/navigation/navigation'
 import { freshUser } from './core/pageState'
-import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from './core/profile'
-import { hasScreen, router } from './core/router'
+import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from './core/user/profile'
+import { hasScreen, router } from './core/navigation/router'
 import { settings } from './core/settings'
-import { shell } from './core/shell'
-import { isSignedIn } from './core/signedIn'
-import { waitStart, underWait } from './core/waits'
+import { shell } from './core/navigation/shell'
+import { isSignedIn } from './core/user/signedIn'
+import { waitStart, underWait } from './core/dialogs/waits'
 import { armGuestReminder } from './guestReminder'
 import { closeLeftMenu } from './menu/leftMenu'
 import { jumpShowroom } from './menu/openEntry'
@@ -49,13 +49,13 @@ export function answerEvents() {
   answerWithScreens()
 
   // Nobody asked for it: without a connection there is another time.
-  on('trigger-app-review', () => import('./core/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
+  on('trigger-app-review', () => import('./core/device/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
   on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))
   on('ask-log-out', loadThen(() => import('./auth/logOut'), ({ confirmLogOut }) => confirmLogOut()))
-  on('share-url', loadThen(() => import('./core/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
+  on('share-url', loadThen(() => import('./core/navigation/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }
 
 /** What opens a screen is answered only where that screen exists: buttons and tiles without an answer are not drawn. */

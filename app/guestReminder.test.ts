@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
-import { authPersistence } from './core/authPersistence'
-import { shell } from './core/shell'
-import { toast } from './core/toasts'
+import { authPersistence } from './core/device/authPersistence'
+import { shell } from './core/navigation/shell'
+import { toast } from './core/dialogs/toasts'
 import { armGuestReminder } from './guestReminder'
 
 test('a guest is reminded once something was entered, but never on a page that clients see', async () => {

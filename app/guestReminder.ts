@@ -1,7 +1,7 @@
-import { authPersistence } from './core/authPersistence'
-import { shell } from './core/shell'
-import { isSignedIn } from './core/signedIn'
-import { showToast } from './core/toasts'
+import { authPersistence } from './core/device/authPersistence'
+import { shell } from './core/navigation/shell'
+import { isSignedIn } from './core/user/signedIn'
+import { showToast } from './core/dialogs/toasts'
 
 let timer: ReturnType<typeof setTimeout> | undefined
 

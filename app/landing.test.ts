@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import type { LocationQuery } from 'vue-router'
-import { authPersistence } from './core/authPersistence'
-import { http } from './core/http'
+import { authPersistence } from './core/device/authPersistence'
+import { http } from './core/requests/http'
 import { sendLanding } from './landing'
 
 test('the server hears where a visitor came from once, and again when that changes', async () => {

@@ -1,8 +1,8 @@
 import type { LocationQuery } from 'vue-router'
-import { authPersistence } from './core/authPersistence'
-import { http } from './core/http'
-import { nativeBridge } from './core/nativeBridge'
-import { fetchUserId } from './core/userId'
+import { authPersistence } from './core/device/authPersistence'
+import { http } from './core/requests/http'
+import { nativeBridge } from './core/device/nativeBridge'
+import { fetchUserId } from './core/requests/userId'
 
 const { getValue, setValue } = authPersistence
 

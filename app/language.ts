@@ -1,9 +1,9 @@
 import { watch } from 'vue'
-import { authPersistence } from './core/authPersistence'
-import { showError } from './core/errors'
-import { isSignedIn } from './core/signedIn'
-import { language, useLanguage } from './core/texts'
-import { userService } from './core/userService'
+import { authPersistence } from './core/device/authPersistence'
+import { showError } from './core/dialogs/errors'
+import { isSignedIn } from './core/user/signedIn'
+import { language, useLanguage } from './core/texts/texts'
+import { userService } from './core/user/userService'
 
 /** The page speaks the stored language: whoever changes it stores it with authPersistence.setLang. */
 export function followLanguage() {

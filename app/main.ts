@@ -3,9 +3,9 @@ import './styles/tokens.css'
 import './styles/base.css'
 import App from './App.vue'
 import { afterStart, startApp } from './appController'
-import { watchErrors } from './core/errorReporter'
+import { watchErrors } from './core/requests/errorReporter'
 import { paintFrameFirst } from './core/firstPaint'
-import { router } from './core/router'
+import { router } from './core/navigation/router'
 import { firstTexts } from './language'
 
 const app = createApp(App)

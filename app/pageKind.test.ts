@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { shell } from './core/shell'
+import { shell } from './core/navigation/shell'
 import { pageName, setPageKind } from './pageKind'
 
 test.each([

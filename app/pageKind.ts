@@ -1,5 +1,5 @@
-import { nativeBridge } from './core/nativeBridge'
-import { shell } from './core/shell'
+import { nativeBridge } from './core/device/nativeBridge'
+import { shell } from './core/navigation/shell'
 
 const previews = /^\/(invoice-preview\/|estimate-preview\/|job-preview\/|payment-received(?!-msg)|form-emb|feed|schedule\/|unsubscribe\/)/
 const presentations = /^\/(bestapp\/|showroom-preview)/

@@ -9,8 +9,6 @@ test.each([
   const page = await open(path, size)
   await page.getByRole('heading', { level: 1, name: title }).waitFor()
   expect(await page.title()).toMatch(/ - Bildora$/)
-  // The first entry of the attention list leads to an account too.
-  await page.getByRole('main').getByRole('listitem').getByRole('button').first().waitFor()
   await page.getByRole('main').getByRole('button', { name: button, exact: true }).click()
   await page.getByRole('dialog').getByLabel(/^(Email|Courriel)$/).waitFor()
 })

@@ -1,4 +1,4 @@
-import type { DateLike } from './dates'
+import type { DateLike } from './dates/dates'
 
 export enum RepeatFrequency { None = 0, Daily = 1, Weekly = 2, Monthly = 3, Yearly = 4 }
 

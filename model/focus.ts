@@ -1,4 +1,4 @@
-import type { DateLike } from './dates'
+import type { DateLike } from './dates/dates'
 
 /** Why something wants a look, the most urgent first. Gives an entry its label, the text "FOCUS.n". */
 export enum FocusPriority {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { findCurrency } from './currencies'
 import { floatToMoney, moneyParts, roundMoney, type Amount, type MoneyOptions } from './money'
-import { statesAndProvinces } from './regions'
+import { statesAndProvinces } from './places/regions'
 
 test.each<[string, Amount, MoneyOptions | undefined, string]>([
   ['USD', 1234.5, undefined, '$1,234.50'],

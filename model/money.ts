@@ -1,5 +1,5 @@
 import type { CurrencyInfo } from './currencies'
-import { numberWithCommas, roundTo } from './numbers'
+import { numberWithCommas, roundTo } from './measures/numbers'
 
 export type Amount = number | string | null | undefined
 export interface MoneyOptions {

@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { testHouse } from './testHouse'
+import { testHouse } from './core/testHouse'
 
 test('an account is created and signs in by its name or address', async () => {
   const { ask, person, signIn } = await testHouse()

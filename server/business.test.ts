@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { testHouse } from './testHouse'
+import { testHouse } from './core/testHouse'
 
 test('a workspace becomes a business when its owner describes it', async () => {
   const { person, ask } = await testHouse()

@@ -1,10 +1,10 @@
 import * as v from 'valibot'
 import { digits, number, record, text } from '../model/record'
-import type { House } from './createServer'
-import { sql } from './database'
-import { check, Refusal } from './refusal'
-import { resource } from './resource'
-import type { MemberAsk } from './route'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check, Refusal } from './core/refusal'
+import { resource } from './core/resource'
+import type { MemberAsk } from './core/route'
 import { banners, storeOf } from './stores'
 
 const favourite = record({ bannerId: number, storeId: number, showroomId: number, banner: text(255), name: text(255), position: number })

@@ -1,9 +1,9 @@
 import * as v from 'valibot'
 import type { FocusItem, FocusPriority } from '../model/focus'
-import type { House } from './createServer'
-import { sql } from './database'
-import { check } from './refusal'
-import type { MemberAsk } from './route'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
+import type { MemberAsk } from './core/route'
 
 /** What wants a look now: a room adds its entries by house.attention.push((ask) => [...]). */
 export type Attention = (ask: MemberAsk) => (FocusItem & { priority: FocusPriority })[]

@@ -1,7 +1,7 @@
 import { defaultRows } from '../model/home'
-import type { House } from './createServer'
-import { check } from './refusal'
-import { page } from './resource'
+import type { House } from './core/house'
+import { check } from './core/refusal'
+import { page } from './core/resource'
 
 /** The panels of the home screen. The application hides those whose event nobody answers. */
 export function home({ route }: House) {

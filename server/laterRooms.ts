@@ -1,4 +1,4 @@
-import type { House } from './createServer'
+import type { House } from './core/house'
 
 /** Questions that screens ask already about records that no room keeps yet. Each answer is true: there are none. */
 export function laterRooms({ route }: House) {

@@ -1,10 +1,10 @@
 import * as v from 'valibot'
 import { digits, flag, number, record, text } from '../model/record'
-import { cities, cityOf } from './cities'
-import type { House } from './createServer'
-import { sql } from './database'
-import { check } from './refusal'
-import { resource } from './resource'
+import { cities, cityOf } from './core/cities'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
+import { resource } from './core/resource'
 import { nearestStore } from './stores'
 
 const geoLocation = v.object({

@@ -1,4 +1,4 @@
-import { createServer } from './createServer'
+import { createServer } from './core/createServer'
 
 const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER } = process.env
 

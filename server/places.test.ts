@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Place, Store } from '../model/place'
-import { testHouse } from './testHouse'
+import type { Place, Store } from '../model/places/place'
+import { testHouse } from './core/testHouse'
 
 const find = (query: object) => `GET places?${new URLSearchParams(query as Record<string, string>)}`
 

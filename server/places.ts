@@ -1,11 +1,11 @@
 import * as v from 'valibot'
-import type { AddressLocation, Place } from '../model/place'
+import type { AddressLocation, Place } from '../model/places/place'
 import { number } from '../model/record'
-import { statesAndProvinces } from '../model/regions'
-import { cities, distance, nearestFirst, type City } from './cities'
-import type { House } from './createServer'
-import { plain } from './database'
-import { check } from './refusal'
+import { statesAndProvinces } from '../model/places/regions'
+import { cities, distance, nearestFirst, type City } from './core/cities'
+import { plain } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
 
 /** Finds places and addresses from a small list of cities, where no map service is set. */
 export function places({ route }: House) {

@@ -1,8 +1,8 @@
 import * as v from 'valibot'
-import { attempts } from './attempts'
-import type { House } from './createServer'
-import { sql } from './database'
-import { check } from './refusal'
+import { attempts } from './core/attempts'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
 
 const asText = (value: unknown) => (value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? ''))
 const short = v.optional(v.pipe(v.unknown(), v.transform((value) => asText(value).slice(0, 2000))), '')

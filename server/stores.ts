@@ -1,9 +1,9 @@
 import * as v from 'valibot'
-import type { Store } from '../model/place'
+import type { Store } from '../model/places/place'
 import { digits } from '../model/record'
-import { cities, nearestFirst } from './cities'
-import type { House } from './createServer'
-import { check } from './refusal'
+import { cities, nearestFirst } from './core/cities'
+import type { House } from './core/house'
+import { check } from './core/refusal'
 
 export const banners = ['Builders\' Yard', 'Hardware Corner', 'Plumbers\' Counter', 'Electricians\' Counter']
 

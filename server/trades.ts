@@ -1,4 +1,4 @@
-import type { House } from './createServer'
+import type { House } from './core/house'
 
 const known = [
   { id: 1, code: 'contractor', en: 'General contractor', fr: 'Entrepreneur général', es: 'Contratista general' },

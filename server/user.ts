@@ -1,8 +1,8 @@
 import * as v from 'valibot'
 import { guestProfile, userSettings, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
-import type { House } from './createServer'
-import { sql, type Database } from './database'
-import { check, Refusal } from './refusal'
+import { sql, type Database } from './core/database'
+import type { House } from './core/house'
+import { check, Refusal } from './core/refusal'
 
 interface Row {
   id: number

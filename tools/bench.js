@@ -21,7 +21,10 @@ const rounded = (value) => Math.round(value * 10) / 10
 function watchForTexts() {
   const look = () => {
     if (!['.app-bar', '.left-menu'].every((place) => document.querySelector(place)?.textContent.trim())) return requestAnimationFrame(look)
-    requestAnimationFrame(() => { window.readableAt = performance.now() })
+    requestAnimationFrame(() => {
+      window.readableAt = performance.now()
+      console.log('readable')
+    })
   }
   requestAnimationFrame(look)
 }
@@ -34,8 +37,10 @@ async function visit(context, address, slower) {
   session.on('Network.loadingFinished', ({ encodedDataLength }) => loads.push(encodedDataLength))
   if (slower > 1) await session.send('Emulation.setCPUThrottlingRate', { rate: slower })
   await page.addInitScript(watchForTexts)
+  // The page says it by itself: whoever keeps asking it slows it down.
+  const readable = page.waitForEvent('console', (message) => message.text() === 'readable')
   await page.goto(address, { waitUntil: 'commit' })
-  await page.waitForFunction(() => window.readableAt, null, { polling: 5 })
+  await readable
   const [...until] = loads
   const time = await page.evaluate(() => window.readableAt)
   await page.close()
@@ -76,7 +81,7 @@ async function typeFormula(formula) {
 
 async function calculate(browser, url) {
   const formula = "5' 6 1/2*2+".repeat(19).slice(0, 200)
-  const { module: { evaluate } } = await runnerImport('./model/formula.ts')
+  const { module: { evaluate } } = await runnerImport('./model/measures/formula.ts')
   const times = Array.from({ length: 1000 }, () => {
     const start = performance.now()
     evaluate(formula, { unit: 'ft' })

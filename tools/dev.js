@@ -17,7 +17,7 @@ function api() {
     name: 'api',
     async configureServer(server) {
       async function renew() {
-        const { module } = await vite.runnerImport('./server/createServer.ts')
+        const { module } = await vite.runnerImport('./server/core/createServer.ts')
         // One server a folder: the next begins when the last has ended.
         const last = house
         house = undefined

@@ -1,5 +1,5 @@
-import { showDialog } from '../core/dialogs'
-import { res } from '../core/texts'
+import { showDialog } from '../core/dialogs/dialogs'
+import { res } from '../core/texts/texts'
 import AppSuggestionFooter from './AppSuggestionFooter.vue'
 import AppSuggestionView from './AppSuggestionView.vue'
 

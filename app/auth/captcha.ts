@@ -1,5 +1,5 @@
-import { showDialog } from '../core/dialogs'
-import { res } from '../core/texts'
+import { showDialog } from '../core/dialogs/dialogs'
+import { res } from '../core/texts/texts'
 import CaptchaView from './CaptchaView.vue'
 
 /** Asks whether a person is here. Answers the token that proves it, or nothing when the user closes the question. */

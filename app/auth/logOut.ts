@@ -1,6 +1,6 @@
-import { confirm } from '../core/messages'
-import { navigateTo } from '../core/navigation'
-import { res } from '../core/texts'
+import { confirm } from '../core/dialogs/messages'
+import { navigateTo } from '../core/navigation/navigation'
+import { res } from '../core/texts/texts'
 import { authService } from './authService'
 
 /** Asks, then signs out and goes home. */

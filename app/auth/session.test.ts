@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
-import { http, type Answer } from '../core/http'
+import { http, type Answer } from '../core/requests/http'
 import { freshPage } from '../core/pageState'
-import { screen } from '../core/router'
-import { userService } from '../core/userService'
+import { screen } from '../core/navigation/router'
+import { userService } from '../core/user/userService'
 import { authService, isOlder } from './authService'
 import { followOtherTabs } from './session'
 

@@ -1,11 +1,11 @@
 import type { UserInfo } from '../../model/user'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
-import { screen } from '../core/router'
-import { isSignedIn } from '../core/signedIn'
-import { postNotificationToken } from '../core/userId'
-import { userService } from '../core/userService'
+import { screen } from '../core/navigation/router'
+import { isSignedIn } from '../core/user/signedIn'
+import { postNotificationToken } from '../core/requests/userId'
+import { userService } from '../core/user/userService'
 
 /** The lowest version of the application that the server accepts, as the last answer about the user told it. */
 export const session = pageState(() => ({ minVersion: '1.0' }))

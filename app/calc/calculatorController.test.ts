@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { calculatorController } from './calculatorController'
 
 const type = (calculator: ReturnType<typeof calculatorController>, keys: string) => [...keys].forEach(calculator.press)

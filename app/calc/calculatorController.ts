@@ -1,13 +1,13 @@
 import { computed, reactive, ref } from 'vue'
-import { calcHistory } from '../../model/calcHistory'
-import { conversions, resultText } from '../../model/calcResult'
-import { appendFraction, appendUnit, getValueSplit } from '../../model/footInch'
-import { evaluate, plainUnit } from '../../model/formula'
-import { append, display } from '../../model/formulaText'
-import { converter, convertFromTo } from '../../model/units'
-import type { ActiveControl } from '../core/activeControl'
-import { analyticsService } from '../core/analytics'
-import { authPersistence } from '../core/authPersistence'
+import { calcHistory } from '../../model/measures/calcHistory'
+import { conversions, resultText } from '../../model/measures/calcResult'
+import { appendFraction, appendUnit, getValueSplit } from '../../model/measures/footInch'
+import { evaluate, plainUnit } from '../../model/measures/formula'
+import { append, display } from '../../model/measures/formulaText'
+import { converter, convertFromTo } from '../../model/measures/units'
+import type { ActiveControl } from '../core/device/activeControl'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
 
 /** The tabs and the units that each offers, with the keys of their texts. */
 export const calcTabs = {

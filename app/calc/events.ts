@@ -1,4 +1,4 @@
-import type { ActiveControl } from '../core/activeControl'
+import type { ActiveControl } from '../core/device/activeControl'
 
 declare module '../core/events' {
   interface Events {

@@ -1,6 +1,6 @@
-import { showDialog, type DialogHandle } from '../core/dialogs'
+import { showDialog, type DialogHandle } from '../core/dialogs/dialogs'
 import type { Events } from '../core/events'
-import { res } from '../core/texts'
+import { res } from '../core/texts/texts'
 import Calculator from './Calculator.vue'
 import { calculatorController } from './calculatorController'
 import CalculatorFooter from './CalculatorFooter.vue'

@@ -1,9 +1,9 @@
 import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
-import { reportException } from './errorReporter'
+import { reportException } from './requests/errorReporter'
 
 /**
  * Every event of the application with what it carries. A room adds its own where it lives:
- * declare module '../core/events' { interface Events { 'client/clear': void } }
+ * declare module './events' { interface Events { 'client/clear': void } }
  */
 export interface Events {
   'back-online': void

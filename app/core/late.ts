@@ -1,7 +1,7 @@
 import { defineAsyncComponent, type AsyncComponentLoader } from 'vue'
 import { framePainted } from './firstPaint'
-import { shell } from './shell'
-import { underWait } from './waits'
+import { shell } from './navigation/shell'
+import { underWait } from './dialogs/waits'
 
 /** A component that loads on first use: an empty block until then. Pages that are printed wait for it. */
 export const late = (load: AsyncComponentLoader) => defineAsyncComponent({

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FocusItem } from '../../model/focus'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { broadcast, on, type Events } from '../core/events'
-import { router } from '../core/router'
+import { router } from '../core/navigation/router'
 import { useAttention } from './attention'
 import { focusService } from './focusService'
 
@@ -31,7 +31,7 @@ test('a guest is welcomed without a request; the server is asked every minute fo
 
   enter('ann')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([shown(), getFocus.mock.calls.length, useAttention().hasChatMessages]).toEqual(['welcome,chat-msg,overdue-event', 2, true])
+  expect([shown(), getFocus.mock.calls.length, useAttention().hasChatMessages]).toEqual(['chat-msg,overdue-event', 2, true])
 
   enter('ann', 5)
   expect(shown()).toBe('')

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { FocusPriority, type FocusItem } from '../../model/focus'
-import { useLanguage } from '../core/texts'
+import { useLanguage } from '../core/texts/texts'
 import { getBannerTitle, getTitle } from './focusTitle'
 
 const { AgendaNextTodayEvents, EstimateAccepted, InvoiceOverdue, WorkLogsInProgress } = FocusPriority

@@ -1,7 +1,7 @@
-import { secondsToString } from '../../model/dateText'
+import { secondsToString } from '../../model/dates/dateText'
 import { FocusPriority, type FocusItem } from '../../model/focus'
 import { smartDate } from '../controls/display/dateText'
-import { label, res, type TextKey } from '../core/texts'
+import { label, res, type TextKey } from '../core/texts/texts'
 
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { FocusItem } from '../../model/focus'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { on, type Events } from '../core/events'
-import { router } from '../core/router'
-import { shell } from '../core/shell'
+import { router } from '../core/navigation/router'
+import { shell } from '../core/navigation/shell'
 import { focusService } from './focusService'
 import { canOpenFocus, openFocus, openFocusFromType } from './openFocus'
 

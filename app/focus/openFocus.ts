@@ -1,10 +1,10 @@
 import type { FocusItem } from '../../model/focus'
-import { analyticsService } from '../core/analytics'
+import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener, raise } from '../core/events'
-import { baseUrl, navigateTo } from '../core/navigation'
-import { hasScreen } from '../core/router'
-import { shell } from '../core/shell'
-import { isSignedIn } from '../core/signedIn'
+import { baseUrl, navigateTo } from '../core/navigation/navigation'
+import { hasScreen } from '../core/navigation/router'
+import { shell } from '../core/navigation/shell'
+import { isSignedIn } from '../core/user/signedIn'
 import { focusService } from './focusService'
 
 declare module '../core/events' {

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { RepeatFrequency } from '../../model/agenda'
-import { useLanguage } from '../core/texts'
+import { useLanguage } from '../core/texts/texts'
 import { repeatText } from './repeatText'
 
 beforeAll(async () => {

@@ -1,6 +1,6 @@
 import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { dateText } from '../controls/display/dateText'
-import { findText, label, res } from '../core/texts'
+import { findText, label, res } from '../core/texts/texts'
 
 const { Daily, Weekly, Monthly, Yearly } = RepeatFrequency
 const names = { [Daily]: 'AG.FREQDAILY', [Weekly]: 'AG.FREQWEEKLY', [Monthly]: 'AG.FREQMONTHLY', [Yearly]: 'AG.FREQYEARLY' } as const

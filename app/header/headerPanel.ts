@@ -1,5 +1,5 @@
-import { analyticsService } from '../core/analytics'
-import { authPersistence } from '../core/authPersistence'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
 

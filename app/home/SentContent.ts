@@ -1,6 +1,6 @@
 import { h, type FunctionalComponent } from 'vue'
 import StoreBadges from '../controls/display/StoreBadges.vue'
-import { drawMarkup } from '../core/markup'
+import { drawMarkup } from '../core/texts/markup'
 import CreateAccountButton from './CreateAccountButton.vue'
 import DashboardView from './DashboardView.vue'
 import { home } from './homeContent'

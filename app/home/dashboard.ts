@@ -1,7 +1,7 @@
 import type { DashboardPanel } from '../../model/home'
-import { analyticsService } from '../core/analytics'
+import { analyticsService } from '../core/device/analytics'
 import { hasListener, raise } from '../core/events'
-import { findText } from '../core/texts'
+import { findText } from '../core/texts/texts'
 
 export const titleOf = ({ titleRes, title }: DashboardPanel) => (titleRes && findText(titleRes)) || title
 

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
-import { http } from '../core/http'
-import { router } from '../core/router'
+import { http } from '../core/requests/http'
+import { router } from '../core/navigation/router'
 import { openDeepLinks } from './deepLinks'
 
 vi.mock('./HomeScreen.vue', () => ({ default: {} }))

@@ -1,8 +1,8 @@
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { broadcast, raise } from '../core/events'
-import { changeQuery, navigateTo } from '../core/navigation'
-import { hasScreen, router } from '../core/router'
-import { isSignedIn } from '../core/signedIn'
+import { changeQuery, navigateTo } from '../core/navigation/navigation'
+import { hasScreen, router } from '../core/navigation/router'
+import { isSignedIn } from '../core/user/signedIn'
 import { openAgenda, openFocusFromType } from '../focus/openFocus'
 
 type Values = Record<string, string>

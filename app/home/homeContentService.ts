@@ -1,10 +1,10 @@
 import type { HomeContent } from '../../model/home'
 import { version } from '../../model/version'
-import { authPersistence } from '../core/authPersistence'
-import { http } from '../core/http'
-import { nativeBridge } from '../core/nativeBridge'
-import { router } from '../core/router'
-import { language } from '../core/texts'
+import { authPersistence } from '../core/device/authPersistence'
+import { http } from '../core/requests/http'
+import { nativeBridge } from '../core/device/nativeBridge'
+import { router } from '../core/navigation/router'
+import { language } from '../core/texts/texts'
 
 /** For whom the server composes the screen. The shell stores where a visitor came from. */
 function reader() {

@@ -1,4 +1,4 @@
-import { analyticsService } from '../core/analytics'
+import { analyticsService } from '../core/device/analytics'
 import { pageState } from '../core/pageState'
 
 /** The menu that slides over the page of a phone; on a desk it always stands beside it. */

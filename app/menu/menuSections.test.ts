@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AccessRight } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
-import { setUserProfile } from '../core/profile'
-import { router } from '../core/router'
+import { setUserProfile } from '../core/user/profile'
+import { router } from '../core/navigation/router'
 import { menuSections, phoneSections } from './menuSections'
 import { phoneActions, updatePhoneActions } from './phoneActions'
 
 const withoutScreen = new Set<string>()
-vi.mock('../core/router', async (original) => ({ ...await original(), hasScreen: (url: string) => !withoutScreen.has(url) }))
+vi.mock('../core/navigation/router', async (original) => ({ ...await original(), hasScreen: (url: string) => !withoutScreen.has(url) }))
 
 const { Hidden } = AccessRight
 const names = (sections: { entries: { name: string }[] }[]) => sections.map(({ entries }) => entries.map(({ name }) => name).join(' '))

@@ -1,8 +1,8 @@
 import { isVisible, type AccessRight } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
-import { activePage } from '../core/navigation'
-import { getUserProfile } from '../core/profile'
-import { hasScreen } from '../core/router'
+import { activePage } from '../core/navigation/navigation'
+import { getUserProfile } from '../core/user/profile'
+import { hasScreen } from '../core/navigation/router'
 
 type Right = { [Name in keyof UserProfile]-?: UserProfile[Name] extends AccessRight | null | undefined ? Name : never }[keyof UserProfile]
 

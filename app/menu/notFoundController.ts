@@ -1,7 +1,7 @@
 import { on } from '../core/events'
-import { backHome, navigateTo } from '../core/navigation'
-import { router } from '../core/router'
-import { useScreen } from '../core/screen'
+import { backHome, navigateTo } from '../core/navigation/navigation'
+import { router } from '../core/navigation/router'
+import { useScreen } from '../core/navigation/screen'
 
 /** Says that an address could not be shown, and tries it again when it is known. */
 export function notFoundController() {

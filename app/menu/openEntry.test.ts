@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { authPersistence } from '../core/authPersistence'
+import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
-import { setUserProfile } from '../core/profile'
-import { router } from '../core/router'
+import { setUserProfile } from '../core/user/profile'
+import { router } from '../core/navigation/router'
 import { jumpShowroom, openEntry } from './openEntry'
 
 for (const path of ['/jobs', '/project/:projectId', '/showroom/:id?']) router.addRoute({ path, component: {} })

@@ -1,8 +1,8 @@
 import { raise } from '../core/events'
-import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation'
-import { getUserProfile } from '../core/profile'
-import { router } from '../core/router'
-import { isSignedIn } from '../core/signedIn'
+import { backHome, changeQuery, navigateTo, urlSimplified } from '../core/navigation/navigation'
+import { getUserProfile } from '../core/user/profile'
+import { router } from '../core/navigation/router'
+import { isSignedIn } from '../core/user/signedIn'
 import { closeLeftMenu } from './leftMenu'
 import type { MenuEntry } from './menuSections'
 

@@ -1,11 +1,11 @@
 import { effectScope, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { AccessRight } from '../../model/accessRights'
-import { setUserProfile } from '../core/profile'
+import { setUserProfile } from '../core/user/profile'
 import { phoneActions } from './phoneActions'
 import { phoneActionsBarController } from './phoneActionsBarController'
 
-vi.mock('../core/router', async (original) => ({ ...await original(), hasScreen: () => true }))
+vi.mock('../core/navigation/router', async (original) => ({ ...await original(), hasScreen: () => true }))
 
 function bar() {
   Object.assign(phoneActions, { section: 'client', active: 'clients' })

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, watch } from 'vue'
-import { analyticsService } from '../core/analytics'
+import { analyticsService } from '../core/device/analytics'
 import { phoneSections, type MenuEntry } from './menuSections'
 import { openEntry } from './openEntry'
 import { phoneActions } from './phoneActions'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { dialogStack } from '../../core/dialogs'
+import { dialogStack } from '../../core/dialogs/dialogs'
 import { freshPage } from '../../core/pageState'
 import { datePicker, type DatePickerRequest } from './datePicker'
 import type { DateTimePicker } from './dateTimePickerController'

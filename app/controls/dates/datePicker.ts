@@ -1,5 +1,5 @@
-import { showDialog } from '../../core/dialogs'
-import { res } from '../../core/texts'
+import { showDialog } from '../../core/dialogs/dialogs'
+import { res } from '../../core/texts/texts'
 import { dateTimePickerController, type DatePickerOptions, type DateTab } from './dateTimePickerController'
 import DateTimePickerContent from './DateTimePickerContent.vue'
 import DateTimePickerFooter from './DateTimePickerFooter.vue'

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { authPersistence } from '../../core/authPersistence'
+import { authPersistence } from '../../core/device/authPersistence'
 import { dateTimePickerController, type DatePickerOptions } from './dateTimePickerController'
 
 beforeEach(() => {

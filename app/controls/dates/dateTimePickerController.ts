@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { analyticsService } from '../../core/analytics'
-import { authPersistence } from '../../core/authPersistence'
+import { analyticsService } from '../../core/device/analytics'
+import { authPersistence } from '../../core/device/authPersistence'
 
 export type DateTab = 'date' | 'time' | 'to'
 /** Wheels, or what is looked at: a calendar for dates, a clock face for times. */

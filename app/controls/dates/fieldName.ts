@@ -1,4 +1,4 @@
-import { language } from '../../core/texts'
+import { language } from '../../core/texts/texts'
 
 /** The user's word for a part of a date: year, mois, hora. */
 export const fieldName = (field: 'year' | 'month' | 'day' | 'hour' | 'minute') =>

@@ -1,9 +1,9 @@
 import {
   addDays, endOfTheMonth, firstOfTheMonth, firstOfTheQuarter, firstOfTheWeek, firstOfTheYear, lastOfTheQuarter, lastOfTheWeek,
   lastOfTheYear,
-} from '../../../model/dates'
-import { getMonthLabelLong } from '../../../model/dateText'
-import { language, res, type TextKey } from '../../core/texts'
+} from '../../../model/dates/dates'
+import { getMonthLabelLong } from '../../../model/dates/dateText'
+import { language, res, type TextKey } from '../../core/texts/texts'
 import type { MenuItem } from '../buttons/menuItem'
 
 type Bound = (date: Date) => Date

@@ -1,6 +1,6 @@
-import type { DateLike } from '../../../model/dates'
-import { buildFormat, formatDate, smartDate as write, type DateKind, type SmartDateMode } from '../../../model/dateText'
-import { language, res } from '../../core/texts'
+import type { DateLike } from '../../../model/dates/dates'
+import { buildFormat, formatDate, smartDate as write, type DateKind, type SmartDateMode } from '../../../model/dates/dateText'
+import { language, res } from '../../core/texts/texts'
 
 type Day = DateLike | null | undefined
 

@@ -1,4 +1,4 @@
-import { res, type TextKey } from '../../core/texts'
+import { res, type TextKey } from '../../core/texts/texts'
 
 const names: Record<number, string> = {
   1000: 'FREEZE', 1001: 'SENTTO', 1002: 'PRINT', 1003: 'ACCEPTED', 1004: 'DECLINED', 1005: 'CANCELED', 1006: 'EMAILREJECTED',

@@ -1,6 +1,6 @@
 import MarkdownIt from 'markdown-it'
 import type { FunctionalComponent } from 'vue'
-import { drawMarkup } from '../../core/markup'
+import { drawMarkup } from '../../core/texts/markup'
 
 const markdown = new MarkdownIt({ html: false, breaks: true, linkify: true, typographer: true, quotes: '“”‘’' })
 markdown.linkify.set({ fuzzyLink: true }) // people leave http:// out

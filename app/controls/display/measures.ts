@@ -1,7 +1,7 @@
-import { squareMeterToSquareFoot } from '../../../model/conversions'
-import { gallonsAndQuarts } from '../../../model/measures'
-import { roundTo } from '../../../model/numbers'
-import { sentence } from '../../core/texts'
+import { squareMeterToSquareFoot } from '../../../model/measures/conversions'
+import { gallonsAndQuarts } from '../../../model/measures/measures'
+import { roundTo } from '../../../model/measures/numbers'
+import { sentence } from '../../core/texts/texts'
 
 /** Square metres as 320 sq. ft. */
 export const surface = (area: number) => sentence('U.SQFT', roundTo(squareMeterToSquareFoot(area)))

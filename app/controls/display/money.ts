@@ -1,5 +1,5 @@
 import * as model from '../../../model/money'
-import { userService } from '../../core/userService'
+import { userService } from '../../core/user/userService'
 
 /** Amounts as text, in the user's currency; templates that use them redraw when it changes. Amounts on their own: <Money>. */
 export const money = (amount: model.Amount, options?: model.MoneyOptions) =>

@@ -1,4 +1,4 @@
-import { ProjectStatus as Status } from '../../../model/projectStatus'
+import { ProjectStatus as Status } from '../../../model/documents/projectStatus'
 
 /** What a status asks of the one who reads it; the classes of its mark. */
 const marks = {

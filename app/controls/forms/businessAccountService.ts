@@ -1,5 +1,5 @@
-import { http } from '../../core/http'
-import { nativeBridge } from '../../core/nativeBridge'
+import { http } from '../../core/requests/http'
+import { nativeBridge } from '../../core/device/nativeBridge'
 
 export const businessAccountService = {
   /** Answers where the user describes the new account; from there they come back to the return address. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as errors from '../../core/errors'
-import { nativeBridge } from '../../core/nativeBridge'
-import { isWaiting } from '../../core/waits'
+import * as errors from '../../core/dialogs/errors'
+import { nativeBridge } from '../../core/device/nativeBridge'
+import { isWaiting } from '../../core/dialogs/waits'
 import { businessAccountService } from './businessAccountService'
 import { linkStripeAccount } from './linkStripeAccount'
 

@@ -1,7 +1,7 @@
-import { showError } from '../../core/errors'
-import { safeLink } from '../../core/links'
-import { nativeBridge } from '../../core/nativeBridge'
-import { underWait } from '../../core/waits'
+import { showError } from '../../core/dialogs/errors'
+import { safeLink } from '../../core/navigation/links'
+import { nativeBridge } from '../../core/device/nativeBridge'
+import { underWait } from '../../core/dialogs/waits'
 import { businessAccountService } from './businessAccountService'
 
 /** This page, for the way back: its own address in a browser; one that opens the iOS app again inside of that. */

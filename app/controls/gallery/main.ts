@@ -1,9 +1,9 @@
 import { createApp, type Component } from 'vue'
 import '../../styles/tokens.css'
 import '../../styles/base.css'
-import { authPersistence } from '../../core/authPersistence'
-import { reportException } from '../../core/errorReporter'
-import { useLanguage, type Language } from '../../core/texts'
+import { authPersistence } from '../../core/device/authPersistence'
+import { reportException } from '../../core/requests/errorReporter'
+import { useLanguage, type Language } from '../../core/texts/texts'
 import GalleryPage from './GalleryPage.vue'
 
 const files = import.meta.glob<Component>('/**/*.gallery.vue', { import: 'default' })

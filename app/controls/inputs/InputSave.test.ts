@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createApp, h, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isControlActiveForCalc } from '../../core/activeControl'
+import { isControlActiveForCalc } from '../../core/device/activeControl'
 import InputSave from './InputSave.vue'
 
 vi.useFakeTimers()

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { getActiveControl, registerActiveControl } from '../../core/activeControl'
+import { getActiveControl, registerActiveControl } from '../../core/device/activeControl'
 import LengthInput from './LengthInput.vue'
 import Rule from './Rule.vue'
 

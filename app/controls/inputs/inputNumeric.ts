@@ -1,5 +1,5 @@
 import type { ObjectDirective } from 'vue'
-import { registerActiveControl, unregisterActiveControl, type ActiveControl } from '../../core/activeControl'
+import { registerActiveControl, unregisterActiveControl, type ActiveControl } from '../../core/device/activeControl'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 

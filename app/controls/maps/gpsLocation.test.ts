@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { http } from '../../core/http'
-import { nativeBridge } from '../../core/nativeBridge'
+import { http } from '../../core/requests/http'
+import { nativeBridge } from '../../core/device/nativeBridge'
 import { getGPSLocation } from './gpsLocation'
 
 const post = vi.spyOn(http, 'post')

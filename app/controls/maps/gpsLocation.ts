@@ -1,8 +1,8 @@
-import { getAppId } from '../../core/appId'
-import { http } from '../../core/http'
-import { nativeBridge, type NativeLocation } from '../../core/nativeBridge'
-import { handlePermissionsError } from '../../core/permissionsError'
-import { res, type TextKey } from '../../core/texts'
+import { getAppId } from '../../core/device/appId'
+import { http } from '../../core/requests/http'
+import { nativeBridge, type NativeLocation } from '../../core/device/nativeBridge'
+import { handlePermissionsError } from '../../core/dialogs/permissionsError'
+import { res, type TextKey } from '../../core/texts/texts'
 
 export interface GPSPosition { lat: number, lng: number, dateTime: string, id: number }
 

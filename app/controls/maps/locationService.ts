@@ -1,7 +1,7 @@
-import type { Store } from '../../../model/place'
+import type { Store } from '../../../model/places/place'
 import { broadcast } from '../../core/events'
-import { http } from '../../core/http'
-import { userService } from '../../core/userService'
+import { http } from '../../core/requests/http'
+import { userService } from '../../core/user/userService'
 
 declare module '../../core/events' {
   interface Events {

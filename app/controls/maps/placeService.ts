@@ -1,7 +1,7 @@
-import type { Address } from '../../../model/address'
-import type { AddressLocation, Place } from '../../../model/place'
-import { roundTo } from '../../../model/numbers'
-import { http } from '../../core/http'
+import type { Address } from '../../../model/places/address'
+import type { AddressLocation, Place } from '../../../model/places/place'
+import { roundTo } from '../../../model/measures/numbers'
+import { http } from '../../core/requests/http'
 import type { MapLocation, Point } from './map'
 
 const ask = async (query: object) => (await http.get<{ places: Place[] }>('places', query)).places

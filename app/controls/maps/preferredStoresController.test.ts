@@ -1,8 +1,8 @@
 import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { authPersistence } from '../../core/authPersistence'
+import { authPersistence } from '../../core/device/authPersistence'
 import { on } from '../../core/events'
-import { http } from '../../core/http'
+import { http } from '../../core/requests/http'
 import { preferredStoresController } from './preferredStoresController'
 
 test('a user chooses which stores prices come from, and in which order', async () => {

@@ -1,11 +1,11 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { authPersistence } from '../../core/authPersistence'
-import { showError } from '../../core/errors'
+import { authPersistence } from '../../core/device/authPersistence'
+import { showError } from '../../core/dialogs/errors'
 import { broadcast, on } from '../../core/events'
-import { isSignedIn, validateLogin } from '../../core/signedIn'
-import { res } from '../../core/texts'
-import { userService } from '../../core/userService'
-import { underWait } from '../../core/waits'
+import { isSignedIn, validateLogin } from '../../core/user/signedIn'
+import { res } from '../../core/texts/texts'
+import { userService } from '../../core/user/userService'
+import { underWait } from '../../core/dialogs/waits'
 import { preferredStoresService, type PreferredStore } from './preferredStoresService'
 
 declare module '../../core/events' {

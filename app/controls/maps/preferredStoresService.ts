@@ -1,9 +1,9 @@
-import { showError } from '../../core/errors'
-import { http } from '../../core/http'
-import { escapeMarkup } from '../../core/markup'
-import { confirmDelete } from '../../core/messages'
-import { res } from '../../core/texts'
-import { underWait } from '../../core/waits'
+import { showError } from '../../core/dialogs/errors'
+import { http } from '../../core/requests/http'
+import { escapeMarkup } from '../../core/texts/markup'
+import { confirmDelete } from '../../core/dialogs/messages'
+import { res } from '../../core/texts/texts'
+import { underWait } from '../../core/dialogs/waits'
 
 /** A store, a chain of stores or a business that the user prefers; one with id 0 is a suggestion that is not kept. */
 export interface PreferredStore {

@@ -1,9 +1,9 @@
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Store } from '../../../model/place'
-import { authPersistence } from '../../core/authPersistence'
-import { http } from '../../core/http'
-import { userService } from '../../core/userService'
+import type { Store } from '../../../model/places/place'
+import { authPersistence } from '../../core/device/authPersistence'
+import { http } from '../../core/requests/http'
+import { userService } from '../../core/user/userService'
 import { storeMapController, type StoreMapOptions } from './storeMapController'
 
 vi.useFakeTimers()

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
-import { backStack, bindGoBack } from '../../core/backStack'
+import { backStack, bindGoBack } from '../../core/navigation/backStack'
 import BackButton from './BackButton.vue'
 
 test('a new id puts the arrow before what was opened since, and one listener is all it has', async () => {

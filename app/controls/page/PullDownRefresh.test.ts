@@ -2,7 +2,7 @@
 import { createApp, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { on } from '../../core/events'
-import { pullDownRefresh } from '../../core/pullDownRefresh'
+import { pullDownRefresh } from '../../core/navigation/pullDownRefresh'
 import PullDownRefresh from './PullDownRefresh.vue'
 
 test('every pull begins anew, also after one that the page has cut short', async () => {

@@ -1,4 +1,4 @@
-import type { TextKey } from '../../core/texts'
+import type { TextKey } from '../../core/texts/texts'
 
 /** One step of a document: a tab of WizardMenu, a stop of FooterWizardMenu. */
 export interface WizardItem {

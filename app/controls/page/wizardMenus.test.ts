@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, type Component } from 'vue'
-import { router } from '../../core/router'
-import { useLanguage } from '../../core/texts'
-import { isWaiting } from '../../core/waits'
+import { router } from '../../core/navigation/router'
+import { useLanguage } from '../../core/texts/texts'
+import { isWaiting } from '../../core/dialogs/waits'
 import FooterWizardMenu from './FooterWizardMenu.vue'
 import type { WizardItem } from './wizardItem'
 import WizardMenu from './WizardMenu.vue'

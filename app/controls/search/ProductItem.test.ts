@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createApp, h } from 'vue'
 import { expect, test } from 'vitest'
-import { ItemAccess, type ProductItem as Product } from '../../../model/productItem'
+import { ItemAccess, type ProductItem as Product } from '../../../model/documents/productItem'
 import ProductItem from './ProductItem.vue'
 
 function draw(item: Partial<Product>) {

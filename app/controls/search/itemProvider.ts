@@ -1,6 +1,6 @@
 import { computed } from 'vue'
-import type { ItemProvider } from '../../../model/itemProviderFilter'
-import { authPersistence } from '../../core/authPersistence'
+import type { ItemProvider } from '../../../model/documents/itemProviderFilter'
+import { authPersistence } from '../../core/device/authPersistence'
 
 /** Where searches for items look, on every screen: the user's last choice, or what a screen has set. */
 export const itemProvider = computed({

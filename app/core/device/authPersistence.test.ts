@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { computed } from 'vue'
+import { beforeEach, expect, test } from 'vitest'
+import { authPersistence } from './authPersistence'
+import { localJsonCache } from '../records/localJsonCache'
+
+/** A reload of the page. */
+const reload = authPersistence.forgetMemory
+
+beforeEach(() => {
+  localStorage.clear()
+  reload()
+  history.replaceState(null, '', '/')
+  delete window.qv
+})
+
+test.each<[string, unknown, atOnce: unknown, afterReload: unknown]>([
+  ['a text', 'Zoé "Z"\n', 'Zoé "Z"\n', 'Zoé "Z"\n'],
+  ['a number', 5, 5, '5'],
+  ['zero', 0, '', ''],
+  ['false', false, '', ''],
+  ['a record', { id: 1 }, { id: 1 }, { id: 1 }],
+])('%s is kept', (_, value, atOnce, afterReload) => {
+  authPersistence.setValue('Key', value)
+  expect(authPersistence.getValue('Key')).toEqual(atOnce)
+  reload()
+  expect(authPersistence.getValue('Key')).toEqual(afterReload)
+})
+
+test('what another writer stored is seen by fresh reads alone, and what this page writes redraws', () => {
+  const shown = computed(() => authPersistence.getUserName())
+  expect([shown.value, authPersistence.getGodMode()]).toEqual([null, null])
+  localStorage.setItem('ls.UserName', '"Ann"')
+  localStorage.setItem('ls.GodMode', '1')
+  expect([authPersistence.getUserName(), authPersistence.getGodMode()]).toEqual([null, '1'])
+  authPersistence.setUserName('Zoé')
+  expect(shown.value).toBe('Zoé')
+})
+
+test('in the phone app the native store comes first, and learns what only the browser knows', () => {
+  const native: Record<string, unknown> = { Email: 'a@b.ca' }
+  localStorage.setItem('ls.Email', '"old@b.ca"')
+  localStorage.setItem('ls.Token', '"t1"')
+  window.qv = {
+    isApp: () => true,
+    getPersistence: (key) => native[key as string],
+    setPersistence: (key, value) => { native[key as string] = value },
+  }
+  expect([authPersistence.getEmail(), authPersistence.getToken(), authPersistence.getUserId()]).toEqual(['a@b.ca', 't1', null])
+  expect(native).toEqual({ Email: 'a@b.ca', Token: 't1' })
+})
+
+test('starts are counted and dated over reloads', () => {
+  for (let start = 1; start <= 3; start++) {
+    authPersistence.incStartCounter()
+    reload()
+  }
+  expect(authPersistence.getStartCounter()).toBe(3)
+  expect(Math.abs(Number(authPersistence.getFirstStartDate()) - Date.now())).toBeLessThan(2000)
+})
+
+test.each([
+  ['/', null], ['/fr', 'fr'], ['/fr/estimates', 'fr'], ['/en/?lang=fr', 'fr'], ['/fr/?lang=en', 'en'], ['/friends', null], ['/?lang=xx', null],
+])('the address %s asks for %s', (address, asked) => {
+  history.replaceState(null, '', address)
+  expect(authPersistence.getLangParam()).toBe(asked)
+})
+
+test('lists are kept for each user apart', () => {
+  localJsonCache.set('init-load-client', [{ id: 1 }])
+  expect(localStorage.getItem('ls.LocalCache--init-load-client')).toBeTruthy()
+  authPersistence.setUserId('5')
+  expect(localJsonCache.get('init-load-client')).toBeNull()
+  authPersistence.setUserId(null)
+  expect(localJsonCache.get('init-load-client')).toEqual([{ id: 1 }])
+})

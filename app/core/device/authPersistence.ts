@@ -1,0 +1,160 @@
+import { shallowReactive, toRaw } from 'vue'
+import { nativeBridge } from './nativeBridge'
+import type { Language } from '../texts/texts'
+
+/** What outlives a page load: read from memory first, then from the phone's native store, then from the browser. */
+const memory = shallowReactive(new Map<string, unknown>())
+
+const usable = (() => {
+  try {
+    const trial = `ls.__${Math.random()}`
+    localStorage.setItem(trial, '')
+    localStorage.removeItem(trial)
+    return true
+  } catch {
+    return false
+  }
+})()
+
+function readBrowser(key: string): unknown {
+  const text = usable ? localStorage.getItem(`ls.${key}`) : null
+  if (text === null || text === 'null') return null
+  if (/^\d+$/.test(text)) return text
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+function writeBrowser(key: string, value: unknown) {
+  if (!usable) return
+  try {
+    localStorage.setItem(`ls.${key}`, JSON.stringify(value))
+  } catch (failure) {
+    console.log((failure as Error).message)
+  }
+}
+
+/** Past the memory: for keys that the native part or another tab may have written. */
+function readFresh(key: string): unknown {
+  const stored = readBrowser(key)
+  if (!nativeBridge.isApp()) return stored
+  const native = nativeBridge.getPersistence(key)
+  if (native !== null && native !== undefined && native !== '') return native
+  if (stored) nativeBridge.setPersistence(key, stored)
+  return stored
+}
+
+/** Digits come back as text after a reload: convert ids and numbers where they are used. */
+function getValue(key: string): any { // eslint-disable-line @typescript-eslint/no-explicit-any
+  if (memory.has(key)) return memory.get(key)
+  const value = readFresh(key)
+  toRaw(memory).set(key, value) // a read must not redraw
+  return value
+}
+
+/** Whatever counts as false is stored as '', so a flag is 1 or nothing. */
+function setValue(key: string, value: unknown) {
+  const stored = value || ''
+  if (nativeBridge.isApp()) nativeBridge.setPersistence(key, stored)
+  writeBrowser(key, stored)
+  memory.set(key, stored)
+}
+
+const plainKeys = [
+  'AdvancedFeatures', 'AgendaView', 'AnalyticsEnabled', 'BacklogView', 'CalcHistory', 'ClientFooterTab', 'ClientStatusFilter',
+  'ClientTab', 'Country', 'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'ExpenseLastClientId', 'ExpenseLastProjectId',
+  'FindTab', 'FullUserName', 'GuestModifiedData', 'IncomeLastClientId', 'IncomeLastProjectId', 'InvoiceStatusFilter', 'InvoiceTab',
+  'LocationTab', 'LocationsHideVal', 'ManageTab', 'MileageLastClientId', 'MileageLastProjectId', 'MileageTab', 'ProjectTab',
+  'Provider', 'RatingSent', 'RefreshToken', 'ReportsTab', 'ShowroomId', 'TestGroup', 'TimePickerType', 'TimesheetView', 'Token',
+  'UnitSystem', 'UserId', 'UserName', 'WorkOrderStatusFilter',
+] as const
+type PlainKey = typeof plainKeys[number]
+type Plain = { [Key in PlainKey as `get${Key}`]: () => string | null } & { [Key in PlainKey as `set${Key}`]: (value: unknown) => void }
+
+const plain = Object.fromEntries(plainKeys.flatMap((key) => [
+  [`get${key}`, () => getValue(key)],
+  [`set${key}`, (value: unknown) => setValue(key, value)],
+])) as Plain
+
+const nowInSeconds = () => Math.round(Date.now() / 1000).toFixed(0)
+const toDate = (seconds: unknown) => new Date(Number(seconds) * 1000)
+
+export const authPersistence = {
+  ...plain,
+  getValue,
+  setValue,
+
+  getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
+  setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
+
+  getLang: () => (getValue('Lang') || 'en') as Language,
+  getLangNoDefault: () => getValue('Lang') as Language | null,
+  setLang: (language: Language) => setValue('Lang', language),
+  /** The language that the address asks for, by its query or its prefix. */
+  getLangParam() {
+    const asked = new URLSearchParams(location.search).get('lang')
+    if (asked === 'fr' || asked === 'en') return asked
+    return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
+  },
+
+  getUserProfile() {
+    const text = getValue('UserProfile')
+    try {
+      return text ? JSON.parse(text) : null
+    } catch {
+      return null
+    }
+  },
+  setUserProfile: (profile: object | null) => setValue('UserProfile', profile && JSON.stringify(profile)),
+
+  incStartCounter() {
+    setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)
+    if (!getValue('FirstStartDate')) setValue('FirstStartDate', nowInSeconds())
+  },
+  getStartCounter: () => Number(getValue('StartCounter') || 0),
+  getFirstStartDate: () => (getValue('FirstStartDate') ? toDate(getValue('FirstStartDate')) : new Date()),
+  setRatingShownDate: () => setValue('RatingShownDate', nowInSeconds()),
+  getRatingShownDate: () => (getValue('RatingShownDate') ? toDate(getValue('RatingShownDate')) : null),
+
+  setGodMode: (on: boolean) => setValue('GodMode', on && 1),
+  getGodMode: () => readFresh('GodMode'),
+  getNotificationToken: () => readFresh('NotificationToken') as string | null,
+  getQuickBooksCode: () => readFresh('QuickBooks-code'),
+  getQuickBooksState: () => readFresh('QuickBooks-state'),
+  getQuickBooksRealmId: () => readFresh('QuickBooks-realmId'),
+  clearQuickBooksLink() {
+    for (const part of ['code', 'state', 'realmId']) setValue(`QuickBooks-${part}`, null)
+  },
+
+  getDefaultSelectedImpersonate: () => getValue('Impersonate'),
+  setDefaultSelectedImpersonate: (member: unknown) => setValue('Impersonate', member),
+  getDisableContacts: () => Number(getValue('DisableContacts')) === 1,
+  setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
+  getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
+  clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
+  getEmailBodyV2: (type: string | number) => getValue(`EmailBody-v2-${type}`),
+  setEmailBodyV2: (type: string | number, text: string) => setValue(`EmailBody-v2-${type}`, text),
+  getTab: (list: string) => getValue(`${list}Tab`),
+  setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
+  getStatusFilter: (list: string) => getValue(`${list}StatusFilter`),
+  setStatusFilter: (list: string, status: unknown) => setValue(`${list}StatusFilter`, status),
+  getTSLastClientId: () => getValue('TimesheetLastClientId'),
+  setTSLastClientId: (id: unknown) => setValue('TimesheetLastClientId', id),
+  getTSLastProductMappingId: () => getValue('TimesheetLastProductMappingId'),
+  setTSLastProductMappingId: (id: unknown) => setValue('TimesheetLastProductMappingId', id),
+  getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
+  setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
+  getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
+  setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
+
+  /** Another tab may have signed the same user in again, or renewed the token. */
+  rereadTokens() {
+    if (readFresh('UserName') !== getValue('UserName')) return
+    memory.delete('Token')
+    memory.delete('RefreshToken')
+  },
+  /** Another tab signed in or out: what this one remembers is no longer true. */
+  forgetMemory: () => memory.clear(),
+}

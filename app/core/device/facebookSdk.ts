@@ -1,0 +1,15 @@
+import { settings } from '../settings'
+
+/** Brings the social network's script into the page. It calls fbAsyncInit as soon as it is there. */
+export function loadFacebookSdk() {
+  const init = () => (window as unknown as { FB: { init: (options: object) => void } }).FB
+    .init({ appId: settings.facebookAppId, version: 'v21.0', status: true, cookie: true, xfbml: true })
+  Object.assign(window, { fbAsyncInit: init })
+  const root = document.createElement('div')
+  root.id = 'fb-root'
+  const script = document.createElement('script')
+  script.async = true
+  script.src = 'https://connect.facebook.net/en_US/sdk.js'
+  root.append(script)
+  document.body.append(root)
+}

@@ -1,0 +1,86 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
+import { backStack } from '../navigation/backStack'
+import { dialogStack, showDialog } from './dialogs'
+import { broadcast, raise } from '../events'
+import { alert, confirm, endPopup, error, popup } from './messages'
+import { pullDownRefresh } from '../navigation/pullDownRefresh'
+
+const content = {}
+beforeEach(() => { broadcast('close-all') })
+
+test('dialogs close from the newest to the oldest, and pulling down rests until all are closed', () => {
+  pullDownRefresh.setEnabled(true)
+  const closed: string[] = []
+  for (const title of ['first', 'second', 'third']) showDialog({ title, content, onClosed: () => closed.push(title) })
+  backStack.goBack()
+  expect([closed, pullDownRefresh.isEnabled()]).toEqual([['third'], false])
+  broadcast('close-all')
+  expect([closed, dialogStack.dialogs.length, pullDownRefresh.isEnabled(), backStack.any()]).toEqual([['third', 'second', 'first'], 0, true, false])
+})
+
+test('a dialog with unsaved work may refuse to close', () => {
+  const dialog = showDialog({ content, onClose: () => false })
+  dialog.close()
+  backStack.goBack()
+  expect(dialogStack.dialogs).toHaveLength(1)
+  dialog.closeModal()
+  expect(dialogStack.dialogs).toHaveLength(0)
+})
+
+test('what one dialog tells its views reaches no other dialog', () => {
+  const [first, second] = [showDialog({ content }), showDialog({ content })]
+  const heard = vi.fn()
+  const off = first.subscribe('next', heard)
+  second.publish('next')
+  first.publish('next', 1)
+  off()
+  first.publish('next', 2)
+  expect(heard.mock.calls).toEqual([[1]])
+})
+
+test('the views of a dialog follow its model, also another one', () => {
+  const dialog = showDialog({ content, model: { name: 'first' } })
+  const shown = computed(() => dialog.model.name)
+  expect(shown.value).toBe('first')
+  dialog.model = { name: 'second' }
+  expect(shown.value).toBe('second')
+  dialog.model.name = 'third'
+  expect(shown.value).toBe('third')
+})
+
+test('a question answers with the button, and the step back counts as no', async () => {
+  const yes = vi.fn()
+  const asked = confirm({ msg: 'Leave?', yes })
+  endPopup(popup.shown!.buttons[0].act)
+  expect([await asked, yes.mock.calls.length]).toEqual([true, 1])
+  const again = confirm({ msg: 'Leave?' })
+  backStack.goBack()
+  expect([await again, popup.shown]).toEqual([false, undefined])
+  const replaced = confirm({ msg: 'Leave?', yes, no: yes })
+  alert({ msg: 'The connection is lost' })
+  expect([await replaced, yes.mock.calls.length]).toEqual([false, 1])
+})
+
+test('a refused sign-in shows no error; a failure that can be retried offers it', () => {
+  vi.useFakeTimers()
+  error({ res: { status: 401 } })
+  vi.runAllTimers()
+  expect(popup.shown).toBeUndefined()
+  const onRetry = vi.fn()
+  error({ res: { status: 500, data: { errorMsg: 'The disk is full' } }, onRetry })
+  vi.runAllTimers()
+  expect(popup.shown!.msg).toBe('The disk is full')
+  endPopup(popup.shown!.buttons[0].act)
+  expect(onRetry).toHaveBeenCalledOnce()
+  vi.useRealTimers()
+})
+
+test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server may ask for "%s" without a word', (name) => {
+  vi.useFakeTimers()
+  raise(name)
+  vi.runAllTimers()
+  expect(popup.shown).toBeDefined()
+  vi.useRealTimers()
+})

@@ -1,0 +1,19 @@
+import { errorReporter, markShown } from '../requests/errorReporter'
+import { error } from './messages'
+
+interface ErrorOptions { retry?: () => void }
+
+/** Shows a failed request of the user's and returns; with retry it offers to try again. */
+export function showError(failure: unknown, { retry }: ErrorOptions = {}) {
+  markShown(failure)
+  if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
+  error({ res: failure, onRetry: retry })
+}
+
+/** The same for callers whose own caller must know: shows it and raises it again. */
+export function handleError(failure: unknown, options?: ErrorOptions): never {
+  showError(failure, options)
+  throw failure
+}
+
+export const showErrorMsg = (msg: string) => error({ msg })

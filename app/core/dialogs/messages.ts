@@ -1,0 +1,149 @@
+import { markRaw, type Component } from 'vue'
+import { coverPage } from '../navigation/coverPage'
+import { on } from '../events'
+import { nextLayer } from './layers'
+import { pageState } from '../pageState'
+import { getMessageFromRes } from '../requests/serverErrorText'
+import { res, textOr } from '../texts/texts'
+
+/** Messages are formatting markup: put names of users into escapeMarkup. Buttons take a text or its key. */
+export interface AlertRequest {
+  caption?: string
+  msg?: string
+  /** More content under the message. */
+  dynamic?: Component
+}
+
+export interface ErrorRequest extends AlertRequest {
+  /** The failed answer; its message is shown when msg is absent. */
+  res?: unknown
+  onRetry?: () => void
+}
+
+export interface ConfirmRequest {
+  caption?: string
+  msg?: string
+  yesText?: string
+  noText?: string
+  yes2Text?: string
+  yes?: () => void
+  no?: () => void
+  yes2?: () => void
+  /** Yes can't be undone. */
+  danger?: boolean
+  /** Yes is the main button: for what loses nothing, such as trying again. */
+  next?: boolean
+}
+
+export interface DeleteRequest {
+  caption?: string
+  confirmMsg?: string
+  confirmText?: string
+}
+
+export interface InputRequest {
+  caption?: string
+  msg?: string
+}
+
+declare module '../events' {
+  interface Events {
+    'alert': AlertRequest
+    'error': ErrorRequest
+    'confirm': ConfirmRequest
+    'confirm-delete': DeleteRequest
+    'simple-input': InputRequest
+    'forbidden': void
+  }
+}
+
+export interface Popup {
+  caption: string
+  msg?: string
+  dynamic?: Component
+  /** Shows a line to type in. */
+  asksInput?: boolean
+  /** The last one is the safe answer. `main` makes a button green, `danger` red. */
+  buttons: { text: string, act?: () => void, danger?: boolean, main?: boolean }[]
+  /** The close mark and the step back. */
+  close?: () => void
+  /** Runs last, also when nobody answered: another message or page took its place. */
+  ended?: () => void
+}
+
+/** The one message in front of everything; a second replaces the first. */
+export const popup = pageState(() => ({ shown: undefined as Popup | undefined, layer: 0, input: '' }))
+
+let uncover = () => {}
+
+function showPopup(shown: Popup) {
+  if (popup.shown) popup.shown.ended?.()
+  else uncover = coverPage(() => endPopup(popup.shown?.close))
+  Object.assign(popup, { shown: markRaw(shown), layer: nextLayer(), input: '' })
+}
+
+/** Closes the message, then acts: the action may show the next one. */
+export function endPopup(act?: () => void) {
+  if (!popup.shown) return
+  const { ended } = popup.shown
+  popup.shown = undefined
+  uncover()
+  act?.()
+  ended?.()
+}
+
+/** Tells something; done when it is put away. */
+export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
+  new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK'), main: true }], ended: done }))
+
+/** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
+export function error({ res: failure, msg, onRetry, dynamic }: ErrorRequest = {}) {
+  if ((failure as { status?: number } | undefined)?.status === 401) return
+  const caption = res('ERROR.CAPTION')
+  const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
+  setTimeout(() => {
+    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry, next: true })
+    else alert({ caption, msg: text, dynamic })
+  })
+}
+
+/** A question; true for yes. No is the safe answer: it has the focus, and closing the question means no. */
+export function confirm(request: ConfirmRequest = {}) {
+  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, next } = request
+  return new Promise<boolean>((answer) => showPopup({
+    caption,
+    msg,
+    buttons: [
+      ...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [],
+      { text: textOr(yesText), act() { answer(true); yes?.() }, danger, main: next },
+      { text: textOr(noText), act: no, main: !danger && !next },
+    ],
+    close: no,
+    ended: () => answer(false),
+  }))
+}
+
+/** Asks before unsaved changes are lost: beforeLeave: () => !isChanged || quitPageConfirm() */
+export const quitPageConfirm = () =>
+  confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY' })
+
+/** Asks before something is deleted: if (await confirmDelete({ confirmMsg })) ... */
+export const confirmDelete = ({ caption, confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
+  confirm({ caption, msg: confirmMsg, yesText: confirmText, noText: 'QV.CANCEL', danger: true })
+
+/** Asks for one text of up to 512 characters; answers none when the user puts the question away. */
+export const simpleInput = ({ caption = '', msg }: InputRequest = {}) => new Promise<string | undefined>((answer) => showPopup({
+  caption,
+  msg,
+  asksInput: true,
+  buttons: [{ text: res('QV.CANCEL') }, { text: res('QV.OK'), act: () => answer(popup.input), main: true }],
+  ended: () => answer(undefined),
+}))
+
+on('alert', alert)
+on('error', error)
+on('confirm', confirm)
+on('confirm-delete', confirmDelete)
+on('simple-input', simpleInput)
+on('forbidden', () => alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') }))
+on('close-all', () => endPopup())

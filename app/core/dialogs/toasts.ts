@@ -1,0 +1,14 @@
+import { markRaw, type Component } from 'vue'
+import { nextLayer } from './layers'
+import { pageState } from '../pageState'
+
+/** The strip at the foot of the page: a lost connection, or a view that somebody shows there. */
+export const toast = pageState(() => ({ lostConnection: false, view: undefined as Component | undefined, layer: 0 }))
+
+export const showToast = (view: Component) =>
+  Object.assign(toast, { lostConnection: false, view: markRaw(view), layer: nextLayer() })
+
+export const showLostConnection = () =>
+  Object.assign(toast, { lostConnection: true, view: undefined, layer: nextLayer() })
+
+export const hideToast = () => Object.assign(toast, { lostConnection: false, view: undefined })

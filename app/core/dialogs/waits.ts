@@ -1,0 +1,90 @@
+import { reportException } from '../requests/errorReporter'
+import { nextLayer } from './layers'
+import { pageState } from '../pageState'
+
+export interface WaitOptions {
+  /** Shade the whole screen; the shade appears only when the wait is not short. */
+  fullscreen?: boolean
+  message?: string
+  canClose?: boolean
+  /** Seconds before shade, message and close button of this wait are applied. */
+  minimumDelaySec?: number
+}
+
+const plain = { message: '', canClose: false, fullscreen: false }
+
+/** All running waits in one count, and what the overlay shows. */
+export const waits = pageState(() => ({ running: 0, closedByUser: false, layer: nextLayer(), ...plain }))
+
+let ready: (() => void)[] = []
+let settingsTimer: ReturnType<typeof setTimeout> | undefined
+let statusTimer: ReturnType<typeof setTimeout> | undefined
+
+/** Read by the server's PDF renderer: 0 while anything loads, 1 when all is done. Browsers keep it as text. */
+function setPageStatus(status: 0 | 1) {
+  if (typeof window !== 'undefined') window.status = String(status)
+}
+
+/** Begins a wait. Answers the function that ends it, once; where one function sees both, take underWait. */
+export function waitStart(options: WaitOptions = {}) {
+  clearTimeout(statusTimer)
+  setPageStatus(0)
+  waits.layer = nextLayer()
+  waits.running++
+  waits.closedByUser = false
+  const settings = { message: options.message ?? '', canClose: !!options.canClose, fullscreen: options.fullscreen ?? true }
+  if (options.minimumDelaySec) {
+    clearTimeout(settingsTimer)
+    settingsTimer = setTimeout(() => Object.assign(waits, settings), options.minimumDelaySec * 1000)
+  } else {
+    Object.assign(waits, settings)
+  }
+  let isRunning = true
+  return () => {
+    if (isRunning) stopWait()
+    isRunning = false
+  }
+}
+
+function stopWait() {
+  waits.closedByUser = false
+  waits.running--
+  if (waits.running) return
+  // A later wait with a delay must not show the words of this one.
+  clearTimeout(settingsTimer)
+  Object.assign(waits, plain)
+  const actions = ready
+  ready = []
+  for (const action of actions) {
+    try {
+      action()
+    } catch (failure) {
+      reportException(failure) // What was waited for has not failed.
+    }
+  }
+  clearTimeout(statusTimer)
+  statusTimer = setTimeout(() => {
+    if (!waits.running) setPageStatus(1)
+  })
+}
+
+/** The user put the overlay away; the waits run on, and the next start or stop shows it again. */
+export const manualClose = () => { waits.closedByUser = true }
+
+export const isWaiting = () => waits.running > 0 && !waits.closedByUser
+
+/** Runs the action once nothing is waited for: now, or when the last wait ends. */
+export function onReady(action: () => void) {
+  if (waits.running) ready.push(action)
+  else action()
+}
+
+/** Brackets what the user waits for; ends in every case. */
+export async function underWait<T>(work: () => T | Promise<T>, options?: WaitOptions): Promise<T> {
+  const stop = waitStart(options)
+  try {
+    return await work()
+  } finally {
+    stop()
+  }
+}

@@ -1,0 +1,26 @@
+import { watchEffect } from 'vue'
+import { pageState } from '../pageState'
+
+/** What the page's head tells browsers and search engines. */
+export const head = pageState(() => ({ title: '', description: '', canonicalUrl: '', mainImageUrl: '' }))
+
+/** A screen that names its record. */
+export function updateTitle(title?: string | null, description?: string | null) {
+  if (title) head.title = title
+  if (description) head.description = description.slice(0, 255)
+}
+
+/** Writes the head's tags whenever they change; an empty value leaves what stands. */
+export function writeHead() {
+  const set = (selector: string, content: string) => {
+    if (content) document.querySelector(selector)?.setAttribute('content', content)
+  }
+  watchEffect(() => {
+    if (head.title) document.title = `${head.title} - Bildora`
+    set('meta[property="og:title"]', head.title)
+    set('meta[property="og:description"]', head.description)
+    set('meta[name="description"]', head.description)
+    set('meta[property="og:url"]', head.canonicalUrl)
+    set('meta[property="og:image"]', head.mainImageUrl)
+  })
+}

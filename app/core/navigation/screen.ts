@@ -1,0 +1,32 @@
+import { onScopeDispose } from 'vue'
+import { pageState } from '../pageState'
+import { beforeLeave } from './router'
+import type { TextKey } from '../texts/texts'
+
+/** What a screen says about the frame around it. */
+export interface ScreenFrame {
+  title?: TextKey
+  /** The title of a screen that names its record. */
+  titleLong?: () => string
+  /** Shows a back arrow: beside the title on a desk, in place of the menu button on a phone. */
+  back?: () => void
+  /** When it changes, `back` comes before all that was opened since. */
+  backUniqueId?: unknown
+  /** The arrow is pressed, and released. */
+  preBack?: () => void
+  postBack?: () => void
+  /** Asked before the screen is left; anything but true keeps it. */
+  beforeLeave?: () => boolean | Promise<boolean>
+}
+
+const state = pageState(() => ({ frame: {} as ScreenFrame }))
+
+/** What the running screen said. */
+export const screenFrame = () => state.frame
+
+/** Says title, back and leaving of a screen, once, in its controller. Ends with the screen. */
+export function useScreen(frame: ScreenFrame) {
+  state.frame = frame
+  onScopeDispose(() => { state.frame = {} })
+  if (frame.beforeLeave) beforeLeave(frame.beforeLeave)
+}

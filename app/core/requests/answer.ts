@@ -1,0 +1,22 @@
+/** One request of the application to its server. `query` leaves out what is null or absent. */
+export interface Request {
+  url: string
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  query?: object
+  /** Sent as JSON; forms and files as they are. */
+  body?: unknown
+  headers?: Record<string, string>
+  /** Answer a file, as a Blob. */
+  bytes?: boolean
+  signal?: AbortSignal
+}
+
+/** What came back. A failure is rejected with one too: status -1 when no answer came. */
+export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
+  status: number
+  statusText: string
+  data: T
+  header: (name: string) => string | null
+  /** What was asked, without what would identify the user: answers get reported and stored. */
+  config: Pick<Request, 'url' | 'method' | 'query'>
+}

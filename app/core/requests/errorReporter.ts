@@ -1,0 +1,74 @@
+import type { App } from 'vue'
+import { version } from '../../../model/version'
+import type { Answer } from './answer'
+import { pageState } from '../pageState'
+
+interface ErrorReport {
+  /** None for an error. */
+  level?: 'WARN' | 'INFO'
+  ver: string
+  msg: string
+  url?: string
+  line?: number
+}
+
+const state = pageState(() => ({ sent: 0 }))
+
+/** A page that fails again and again must not flood the server. */
+const limit = 25
+
+/** Past the road of all requests, so that its own faults can be reported. No answer is awaited. */
+function sendError(report: Omit<ErrorReport, 'ver'>) {
+  if (typeof window === 'undefined' || state.sent >= limit) return
+  state.sent++
+  fetch('/vostrand/api/errorreporting', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ level: report.level, ver: version, ...report }),
+  }).catch(() => {})
+}
+
+const send = (level?: 'WARN' | 'INFO') => (msg: string) => {
+  sendError({ level, msg })
+  console.log(`${level === 'WARN' ? 'Warning' : level ? 'Info' : 'Error'} reporting: `, msg)
+}
+
+/** What went wrong here and nobody can see, told to the server. Never put passwords or tokens into a text. */
+export const errorReporter = { errorMsg: send(), warnMsg: send('WARN'), infoMsg: send('INFO') }
+
+/** Queries can hold what no log may see. */
+export const withoutQuery = (address = '') => address.split(/[?#]/)[0]
+
+const shown = new WeakSet<object>()
+
+/** A failure that a person has seen needs no report when nobody catches it. */
+export function markShown(failure: unknown) {
+  if (typeof failure === 'object' && failure) shown.add(failure)
+}
+const wasShown = (failure: unknown) => shown.has(failure as object)
+
+function describe(failure: unknown) {
+  const { message, stack, status, config } = (failure ?? {}) as Partial<Error & Answer>
+  if (message) return `${message} Stack: ${stack}`
+  return config ? `Status: ${status} Url: ${withoutQuery(config.url)}` : String(failure)
+}
+
+/** An exception that nothing caught. */
+export function reportException(failure: unknown) {
+  if (wasShown(failure)) return
+  console.error(failure)
+  if (typeof window === 'undefined') return
+  const prefix = `BD (${navigator.platform} - ${navigator.userAgent}): `
+  const text = describe(failure)
+  if (!text.startsWith(prefix)) sendError({ msg: prefix + text, url: withoutQuery(location.href), line: -1 })
+}
+
+/** Reports whatever the application fails to catch. */
+export function watchErrors(app: App) {
+  app.config.errorHandler = reportException
+  window.addEventListener('error', ({ message, filename, lineno }) => sendError({ msg: message, url: withoutQuery(filename), line: lineno }))
+  window.addEventListener('unhandledrejection', (event) => {
+    if (wasShown(event.reason)) event.preventDefault()
+    else reportException(event.reason)
+  })
+}

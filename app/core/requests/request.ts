@@ -1,0 +1,68 @@
+import { version } from '../../../model/version'
+import type { Answer, Request } from './answer'
+import { authPersistence } from '../device/authPersistence'
+import { serverUrls } from './serverUrls'
+import { language } from '../texts/texts'
+
+/** Paths that sign in, and the statistics: their failures never ask for a sign-in. */
+export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
+
+/** What a guest sends without having entered anything. */
+const harmless = ['calc', 'focus', 'geolocation', 'landing', 'notificationtoken', 'product']
+
+/** Whether a guest has entered what goes out. */
+export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
+  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)
+
+/** Sends one request and takes its answer; `http` adds what a failure asks for. */
+export async function ask<T>(request: Request): Promise<Answer<T>> {
+  const { url, method = 'GET', query = {}, bytes, signal } = request
+  const config = { url, method, query }
+  const content = contentOf(request)
+  // With keepalive a request finishes after its page was closed. Browsers refuse it for bodies above 64 KB.
+  const keepalive = method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000
+  const message = { method, signal, keepalive, ...content }
+  const address = addressOf(url, query)
+  let answer: Answer
+  try {
+    const response = await fetch(address, message)
+    const { ok, status, statusText } = response
+    const data = ok && bytes ? await response.blob() : parse(await response.text())
+    answer = { status, statusText, data, header: (name) => response.headers.get(name), config }
+    if (ok) return answer
+  } catch {
+    answer = { status: -1, statusText: signal?.aborted ? 'abort' : '', data: undefined, header: () => null, config }
+  }
+  throw answer
+}
+
+function contentOf({ body, headers }: Request) {
+  const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
+  const token = authPersistence.getToken()
+  const guest = authPersistence.getGuestAuth()
+  return {
+    headers: {
+      ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},
+      ...asIs ? {} : { 'Content-Type': 'application/json' },
+      ...language.value && { 'Accept-Language': language.value },
+      'ClientAppVersion': version,
+      ...headers,
+    },
+    body: asIs ? body as BodyInit : JSON.stringify(body),
+  }
+}
+
+function addressOf(url: string, query: object) {
+  const root = url === 'Token' ? serverUrls.baseUrl() : serverUrls.apiUrl()
+  const entries = Object.entries(query).filter(([, value]) => value !== null && value !== undefined)
+  const search = new URLSearchParams(entries.map(([name, value]) => [name, value instanceof Date ? value.toISOString() : String(value)]))
+  return `/${root}${url}${search.size ? `?${search}` : ''}`
+}
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text || undefined
+  }
+}

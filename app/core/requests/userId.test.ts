@@ -1,0 +1,56 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { authPersistence } from '../device/authPersistence'
+import { http } from './http'
+import { nativeBridge } from '../device/nativeBridge'
+import { freshPage } from '../pageState'
+import { fetchUserId } from './userId'
+
+const ask = vi.spyOn(http, 'get')
+const post = vi.spyOn(http, 'post')
+
+beforeEach(() => {
+  localStorage.clear()
+  authPersistence.forgetMemory()
+  freshPage()
+  ask.mockReset().mockResolvedValue('g1')
+  post.mockReset().mockResolvedValue(undefined)
+})
+
+test('all who need an identity share the one request for it, and its failure', async () => {
+  ask.mockRejectedValueOnce({ status: -1 })
+  const failed = await Promise.allSettled([fetchUserId(), fetchUserId()])
+  expect(failed.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
+
+  expect(await Promise.all([fetchUserId(), fetchUserId(), fetchUserId()])).toEqual(['g1', 'g1', 'g1'])
+  expect(await fetchUserId()).toBe('g1')
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect([authPersistence.getGuestAuth(), authPersistence.getUserId()]).toEqual(['g1', null])
+})
+
+test('a user without a known id gets it; one who signs in meanwhile keeps the own', async () => {
+  authPersistence.setUserName('Zoé')
+  expect(await fetchUserId()).toBe('g1')
+  expect(authPersistence.getUserId()).toBe('g1')
+
+  authPersistence.setUserId(null)
+  ask.mockImplementationOnce(async () => {
+    authPersistence.setUserId('5')
+    return 'g2'
+  })
+  expect(await fetchUserId()).toBe('5')
+  expect(authPersistence.getUserId()).toBe('5')
+})
+
+test('the phone is told once for whom it gets messages', async () => {
+  vi.spyOn(nativeBridge, 'isApp').mockReturnValue(true)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  authPersistence.setValue('NotificationToken', 'push')
+  authPersistence.setGuestAuth('g1')
+  post.mockRejectedValueOnce({ status: 500 })
+  await fetchUserId()
+  await vi.waitFor(() => expect(console.log).toHaveBeenCalledWith('Unable to update token for userId g1'))
+  await fetchUserId()
+  await fetchUserId()
+  expect(post.mock.calls).toEqual([['notificationtoken', { token: 'push' }], ['notificationtoken', { token: 'push' }]])
+})

@@ -1,0 +1,50 @@
+import { authPersistence } from '../device/authPersistence'
+import { http } from './http'
+import { nativeBridge } from '../device/nativeBridge'
+import { pageState } from '../pageState'
+import { isSignedIn } from '../user/signedIn'
+
+const state = pageState(() => ({
+  asking: undefined as Promise<string> | undefined,
+  /** For whom the server last learned this phone's address for push messages. */
+  notifiedId: null as string | null,
+}))
+
+const knownId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth(true))
+
+/** Who is using the application: the user, or a guest whom the server names on first need. What a guest enters waits for it by itself. */
+export async function fetchUserId(): Promise<string> {
+  const id = knownId()
+  if (!id) return (state.asking ??= askForId())
+  if (nativeBridge.isApp() && id !== state.notifiedId) postNotificationToken()
+  return id
+}
+
+async function askForId() {
+  try {
+    const id = String(await http.get('guest'))
+    // Who signed in meanwhile keeps the own id.
+    if (!knownId()) {
+      authPersistence.setGuestAuth(id)
+      if (isSignedIn()) authPersistence.setUserId(id)
+      postNotificationToken()
+    }
+    return knownId()!
+  } finally {
+    state.asking = undefined
+  }
+}
+
+/** Lets push messages for whoever is here come to this phone. */
+export async function postNotificationToken() {
+  const token = authPersistence.getNotificationToken()
+  if (!token) return
+  const id = knownId()
+  state.notifiedId = id
+  try {
+    await http.post('notificationtoken', { token })
+  } catch {
+    state.notifiedId = null
+    console.log(`Unable to update token for userId ${id}`)
+  }
+}

@@ -1,8 +1,0 @@
-import { closeFooter } from './closeFooter'
-import { showDialog } from './dialogs'
-import ShareLinks from './ShareLinks.vue'
-import { res } from './texts'
-
-/** Offers a link to the sites where people share, and to copy it. */
-export const shareUrl = ({ permalink = '' }: { permalink?: string } = {}) =>
-  showDialog({ title: res('BD.SHARE'), model: { permalink }, content: ShareLinks, footer: closeFooter() })

@@ -1,0 +1,67 @@
+import { shallowRef } from 'vue'
+import type { TextKey } from '../../../build/textKeys'
+import { version } from '../../../model/version'
+import { errorReporter } from '../requests/errorReporter'
+
+export type { TextKey }
+export type Language = 'en' | 'fr' | 'es'
+
+const texts = shallowRef<Record<string, string>>({})
+
+/** The language that the page shows; none until its texts have arrived. */
+export const language = shallowRef<Language>()
+
+const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
+let newest: Language
+let misses = 0
+
+/** Fetches the texts of a language once and shows them, unless another has been asked for meanwhile. */
+export async function useLanguage(wanted: Language) {
+  newest = wanted
+  files[wanted] ??= fetchTexts(wanted)
+  try {
+    const found = await files[wanted]
+    if (wanted !== newest) return
+    texts.value = found
+    language.value = wanted
+  } catch (failure) {
+    delete files[wanted]
+    throw failure
+  }
+}
+
+async function fetchTexts(wanted: Language): Promise<Record<string, string>> {
+  // The page's head asks for the first language before this script has arrived.
+  const early = window.firstTexts
+  delete window.firstTexts
+  if (early?.language === wanted) {
+    const found = await early.texts.catch(() => undefined)
+    if (found) return found
+  }
+  const answer = await fetch(`/translations/${wanted}${window.DEBUG ? '' : `.${version}`}.json?ver=${version}`)
+  if (!answer.ok) throw new Error(`No texts in ${wanted}: ${answer.status}`)
+  return answer.json()
+}
+
+/** The text of a key in the user's language. Templates may use it: it redraws when the language changes. */
+export function res(key: TextKey, fallback?: TextKey | ''): string {
+  const text = texts.value[key]
+  if (text !== undefined) return text
+  if (language.value && misses++ < 3) errorReporter.errorMsg(`Could not find resource for ${key}`)
+  return fallback ? texts.value[fallback] ?? '' : ''
+}
+
+/** The text of a key made at run time, if there is one. */
+export const findText = (key: string): string | undefined => texts.value[key]
+
+/** For what may be a key or already words: titles and buttons of outside callers. */
+export const textOr = (keyOrText: string) => findText(keyOrText) ?? keyOrText
+
+/** A label with its colon; French sets a no-break space before it. */
+export const label = (key: TextKey) => `${res(key)}${language.value === 'fr' ? '\u00a0' : ''}:`
+
+/** A sentence around a value: at {n} where the text has it, else the value stands in front. */
+export function sentence(key: TextKey, value: string | number) {
+  const text = res(key)
+  return text.includes('{n}') ? text.replace('{n}', () => String(value)) : `${value} ${text}`
+}

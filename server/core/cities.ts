@@ -1,0 +1,25 @@
+import { statesAndProvinces } from '../../model/places/regions'
+import rows from './cities.json'
+import { plain } from './database'
+
+export type City = (typeof cities)[number]
+
+/** The places that the server knows without asking a map service. */
+export const cities = (rows as [string, string, string, number, number][]).map(([name, state, zipCode, latitude, longitude]) => {
+  const region = statesAndProvinces.find(({ short }) => short === state)!
+  return { name, state, region: region.name, inCanada: region.country === 'CA', zipCode, latitude, longitude }
+})
+
+interface Position { latitude: number, longitude: number }
+
+/** Good enough to tell which one is nearer. */
+export function distance(a: Position, b: Position) {
+  const kilometersADegree = 111
+  const east = (a.longitude - b.longitude) * Math.cos(a.latitude * Math.PI / 180)
+  return Math.hypot(a.latitude - b.latitude, east) * kilometersADegree
+}
+
+export const nearestFirst = <T extends Position>(list: readonly T[], to: Position) =>
+  [...list].sort((a, b) => distance(a, to) - distance(b, to))
+
+export const cityOf = (name: string) => cities.find((city) => plain(city.name) === plain(name))

@@ -1,0 +1,83 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Room } from './house'
+import { testHouse } from './testHouse'
+
+/** The server in a process of its own, so that it can be killed. */
+function startProcess(data: string) {
+  const script = `
+    const { runnerImport } = await import('vite')
+    const { module } = await runnerImport('./server/core/createServer.ts')
+    console.log((await module.createServer({ data: ${JSON.stringify(data)}, port: 0, passwordCost: 1024 })).url)`
+  const child = spawn(process.execPath, ['--input-type=module', '-e', script], { stdio: ['ignore', 'pipe', 'inherit'] })
+  return new Promise<{ url: string, kill: () => Promise<unknown> }>((ready) => {
+    child.stdout.on('data', (text) => ready({
+      url: String(text).trim(),
+      kill: () => new Promise((ended) => { child.on('exit', ended).kill('SIGKILL') }),
+    }))
+  })
+}
+
+test('killed while ten clients write, it has all that it answered when it starts again', { timeout: 60_000 }, async () => {
+  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const { url, kill } = await startProcess(data)
+  const answered: Record<string, number[]> = {}
+
+  async function write(email: string) {
+    const json = { 'Content-Type': 'application/json' }
+    const ask = (path: string, body: BodyInit, headers = {}) => fetch(`${url}/vostrand/${path}`, { method: 'POST', body, headers })
+    await ask('api/Account/Register', JSON.stringify({ Email: email, Password: 'correct horse', ConfirmPassword: 'correct horse' }), json)
+    const { access_token } = await (await ask('Token', new URLSearchParams({ username: email, password: 'correct horse' }))).json()
+    answered[email] = []
+    for (let storeId = 1; ; storeId++) {
+      const answer = await ask('api/userpreferredstores', JSON.stringify({ storeId }), { ...json, Authorization: `Bearer ${access_token}` })
+      await answer.text()
+      answered[email].push(storeId)
+    }
+  }
+  const clients = Array.from({ length: 10 }, (_, i) => write(`client${i}@example.com`).catch(() => {}))
+  await vi.waitUntil(() => Object.values(answered).flat().length > 150, { timeout: 50_000, interval: 1 })
+  await kill()
+  await Promise.all(clients)
+
+  const { signIn, ask } = await testHouse({ data })
+  for (const [email, stores] of Object.entries(answered)) {
+    const { data: { access_token } } = await signIn(email)
+    const { data: kept } = await ask('GET userpreferredstores', undefined, { authorization: `Bearer ${access_token}` })
+    expect(kept.map((store: { storeId: number }) => store.storeId)).toEqual(expect.arrayContaining(stores))
+  }
+})
+
+test('every address without a file is the application, save where files are asked for', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'bildora-pages-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  mkdirSync(join(folder, 'assets'))
+  writeFileSync(join(folder, 'index.html'), '<p>Bildora</p>')
+  writeFileSync(join(folder, 'assets', 'main-Ab12Cd34.js'), 'start()'.repeat(100))
+  const { ask } = await testHouse({ pages: folder })
+
+  const answers = await Promise.all([
+    '/', '/fr/estimate/5?x=1', '/..%2f..%2fetc/passwd', '/assets/nothing.js', '/translations/xx.json', '/vostrand/api/nothing', '/%zz',
+  ].map(async (path) => (await ask(`GET ${path}`)).status))
+  expect(answers).toEqual([200, 200, 200, 404, 404, 404, 400])
+
+  const page = await ask('GET /agenda')
+  expect(page).toMatchObject({ data: '<p>Bildora</p>', headers: { 'cache-control': 'no-cache' } })
+  expect((await ask('GET /agenda', undefined, { 'if-none-match': String(page.headers.etag) })).status).toBe(304)
+  expect((await ask('GET /assets/main-Ab12Cd34.js', undefined, { 'accept-encoding': 'gzip' })).headers).toMatchObject({
+    'content-encoding': 'gzip', 'cache-control': expect.stringContaining('immutable'),
+  })
+})
+
+test('a fault of the server is told without its insides, and logged without what the address carries', async () => {
+  const broken: Room = ({ route }) => route('GET broken', 'public', () => { throw new Error('Inside') })
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const { ask } = await testHouse({ rooms: [broken] })
+  expect(await ask('GET broken?key=secret')).toMatchObject({ status: 500, data: { errorMsg: 'The action failed. Please retry later.' } })
+  expect(log.mock.calls.flat().join(' ')).toMatch(/^GET \/vostrand\/api\/broken failed: Error: Inside/)
+  expect((await ask('GET /vostrand/m/12/broken')).status).toBe(500)
+  log.mockRestore()
+})

@@ -1,0 +1,79 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
+import { isEditable, isVisible } from '../../model/accessRights'
+import type { UserProfile } from '../../model/user'
+import { callerOf, type Caller } from './callers'
+import type { Database } from './database'
+import { forbidden, Refusal } from './refusal'
+import { preferred, say, type Language } from './texts'
+
+/** The parts of the application that a member of a business may be kept out of. */
+export type Section = Extract<keyof UserProfile,
+  'photos' | 'clients' | 'estimates' | 'invoices' | 'items' | 'agenda' | 'jobs' | 'projects' | 'timesheet' | 'mileages' | 'expenses' |
+  'incomes' | 'reports' | 'requests' | 'rfps' | 'forms' | 'accounts'>
+
+/** Who may come in:
+ *  - public: nobody is asked who they are
+ *  - anyone: known callers and visitors alike; a record that is asked for guards itself
+ *  - user: every guest and account, in matters of their own
+ *  - account: only who has signed in
+ *  - owner: members read, the owner of the business changes
+ *  - a section: members by their right in it */
+export type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
+
+export interface Ask {
+  caller?: Caller
+  /** What the screen shows now; the user's settings may name another one. */
+  language: Language
+  params: Record<string, string>
+  query: Record<string, string | undefined>
+  body: unknown
+  /** For what is not in the fields above: headers, network address. */
+  request: FastifyRequest
+}
+export type MemberAsk = Ask & { caller: Caller }
+
+type Handler<D extends Door> = (ask: D extends 'public' | 'anyone' ? Ask : MemberAsk, reply: FastifyReply) => unknown
+
+/** Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
+ *  undefined an empty one; a Refusal that it throws is told to the caller. */
+export type Route = <D extends Door>(address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>) => void
+
+export function routes(app: FastifyInstance, db: Database): Route {
+  return (address, door, handler) => {
+    const [method, path] = address.split(' ')
+    app.route({
+      method: method as HTTPMethods,
+      url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
+      async handler(request, reply) {
+        const { params, query, body, headers } = request
+        // A page that a mail leads to goes on in the language of the mail.
+        const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
+        reply.header('Cache-Control', 'no-store')
+        try {
+          const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
+          if (!admits(door, method, caller)) return reply.send()
+          const answer = await handler({ caller, language, params, query, body, request } as MemberAsk, reply)
+          if (reply.sent || answer === reply) return reply
+          return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
+        } catch (failure) {
+          if (!(failure instanceof Refusal)) throw failure
+          const errorMsg = say(language, failure.key, failure.value)
+          return reply.code(failure.status).send({ errorMsg, ...(/^(Token|Account)/.test(path) && { error_description: errorMsg }), ...failure.more })
+        }
+      },
+    })
+  }
+}
+
+/** False for a visitor's background read, which finds nothing; whoever else may not come in is refused. */
+function admits(door: Door, method: string, caller?: Caller) {
+  if (door === 'public' || door === 'anyone') return true
+  if (!caller && method === 'GET' && door !== 'account') return false
+  if (!caller || (door === 'account' && !caller.signedIn)) throw new Refusal(401, 'signInAgain')
+  if (door === 'user' || door === 'account') return true
+  const allowed = door === 'owner'
+    ? method === 'GET' || caller.isOwner
+    : (method === 'GET' ? isVisible : isEditable)(caller.rights[door])
+  if (!allowed) throw forbidden()
+  return true
+}
