@@ -21,6 +21,7 @@ import { stores } from '../stores'
 import { preferred, say, type TextKey } from './texts'
 import { tokenTable } from './tokens'
 import { trades } from '../trades'
+import { uploadStore } from '../uploadStore'
 import { user } from '../user'
 
 const ownRooms: Room[] = [
@@ -44,7 +45,9 @@ export async function createServer(options: Options) {
   const db = openDatabase(options.data)
   callerTables(db)
   tokenTable(db)
-  const house: House = { route: routes(app, db), db, tables: [], attention: [], settings: { ...defaults, ...options } }
+  const house: House = {
+    route: routes(app, db), db, tables: [], attention: [], uploads: uploadStore(db), settings: { ...defaults, ...options },
+  }
   for (const room of [...ownRooms, ...options.rooms ?? []]) room(house)
   if (options.pages) pages(app, options.pages)
 

@@ -1,0 +1,88 @@
+import { randomBytes } from 'node:crypto'
+import type { Attachment } from '../model/attachment'
+import { sql, type Database, type Sql } from './core/database'
+import { notFound } from './core/refusal'
+import type { Ask } from './core/route'
+
+/** What a room tells about its records that hold uploads. */
+export interface Holder {
+  /** The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. */
+  find: (ask: Ask, id: string) => { id: number, workspace: number }
+  /** Queries that answer one id for the record `upload.record`: its client, and the client or property at whose address it is. */
+  client?: Sql
+  place?: Sql
+  /** Called when a drawing was stored for the record, in the same transaction. */
+  drawn?: (ask: Ask, record: number, drawing: { imageId: number, scrubId: number, type: string }) => void
+}
+
+/** The id of an upload or drawing is its key: whoever was shown it may load it, and nobody can guess one. */
+export const newKey = () => Number(randomBytes(8).readBigUInt64BE() >> 11n)
+
+/** New drawings lie among the uploads of the record that they are made for. */
+const kinds: Record<string, string> = { 'scrub': 'project', 'scrub-form': 'form', 'scrub-expense': 'expense' }
+export const kindOf = (type: string) => kinds[type] ?? type
+
+/** The uploads and drawings of all rooms. */
+export function uploadStore(db: Database) {
+  db.run(sql`create table if not exists file (id integer primary key autoincrement)`)
+  db.run(sql`create table if not exists upload (
+    number integer primary key autoincrement, id integer not null unique,
+    workspace integer not null references workspace, user integer not null references user,
+    kind text not null, type text not null, record integer, ref integer, file integer references file, fileName text, ext text, comment text,
+    rotation integer not null default 0, inFeed integer not null default 0,
+    createdOn text not null, takenOn text, latitude real, longitude real)`)
+  db.run(sql`create index if not exists upload_record on upload (kind, record)`)
+  db.run(sql`create index if not exists upload_file on upload (file)`)
+  db.run(sql`create table if not exists drawing (
+    id integer primary key, upload integer not null unique references upload (id) on delete cascade, type text not null, data text not null)`)
+
+  const holders = new Map<string, Holder>()
+  return {
+    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: (ask, id) => expenses.own(ask, id) }) */
+    heldBy(type: string, holder: Holder) {
+      holders.set(type, holder)
+    },
+    holders,
+    holderOf(type: string) {
+      const holder = holders.get(kindOf(type))
+      if (!holder) throw notFound()
+      return holder
+    },
+
+    /** The `images` of a record, the oldest first; of a form the ones of the group `ref`. */
+    images(type: string, record: number, ref?: number) {
+      return db.all<Attachment>(sql`
+        select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
+        from upload left join drawing on drawing.upload = upload.id
+        where kind = ${kindOf(type)} and record = ${record} and ${ref === undefined ? sql`1` : sql`ref = ${ref}`} order by number`)
+    },
+
+    /** Gives another record copies of all uploads and drawings of these types. Answers the new ids by the old ones. */
+    copy(types: string[], from: number, to: { id: number, workspace: number, user: number }) {
+      const ids = new Map<number, number>()
+      db.together(() => {
+        const uploads = db.all<{ id: number, scrubId: number | null }>(sql`
+          select upload.id, drawing.id as scrubId from upload left join drawing on drawing.upload = upload.id
+          where kind in (select value from json_each(${types.map(kindOf)})) and record = ${from} order by number`)
+        for (const { id, scrubId } of uploads) {
+          ids.set(id, newKey())
+          db.run(sql`
+            insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, rotation,
+              createdOn, takenOn, latitude, longitude)
+            select ${ids.get(id)}, ${to.workspace}, ${to.user}, kind, type, ${to.id}, ref, file, fileName, ext, comment, rotation,
+              createdOn, takenOn, latitude, longitude from upload where id = ${id}`)
+          if (!scrubId) continue
+          ids.set(scrubId, newKey())
+          db.run(sql`insert into drawing select ${ids.get(scrubId)}, ${ids.get(id)}, type, data from drawing where id = ${scrubId}`)
+        }
+      })
+      return ids
+    },
+
+    /** What was posted in a client's feed belongs to the business: its members find the pictures among their photos. */
+    postInFeed(group: number, workspace: number) {
+      db.run(sql`update upload set workspace = ${workspace}, inFeed = 1 where kind = 'chat' and record = ${group}`)
+    },
+  }
+}
+export type Uploads = ReturnType<typeof uploadStore>
