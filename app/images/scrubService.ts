@@ -1,0 +1,29 @@
+import type { Scrub } from '../../model/drawing'
+import { http } from '../core/requests/http'
+import { httpCacheService } from '../core/requests/httpCache'
+
+/** Kinds of drawings that no document shows. */
+const outsideDocuments = ['expense', 'portfolio', 'form', 'scrub-form']
+
+/** What a stored drawing answers: its own `id`, and its picture as `refId`. */
+export type StoredScrub = Pick<Scrub, 'refId' | 'type'> & { id: number }
+
+const forgetDocument = ({ projectId }: Scrub) => httpCacheService.clear(`project/${projectId}`)
+
+export const scrubService = {
+  getScrub: (id: number, shareId?: Scrub['projectId'], type?: string | null) => http.get<Scrub>(`scrub/${id}`, { shareId, type }),
+
+  /** Over a picture `id` and `refId` are that picture; without them the server makes a white one. */
+  createScrub(scrub: Scrub) {
+    if (!outsideDocuments.includes(scrub.type ?? '')) forgetDocument(scrub)
+    return http.post<StoredScrub & { uploads?: StoredScrub[] }>('scrub', scrub)
+  },
+
+  updateScrub(scrub: Scrub) {
+    forgetDocument(scrub)
+    return http.put<StoredScrub>(`scrub/${scrub.id}`, scrub)
+  },
+
+  getScrubIdFromImageId: (images: { imageId?: unknown, scrubId?: number | null }[] | null | undefined, imageId: number | string) =>
+    images?.find((image) => image.imageId === Number(imageId))?.scrubId,
+}
