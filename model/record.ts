@@ -20,3 +20,11 @@ export function text(length: number) {
 export const number = v.nullish(digits)
 export const flag = v.nullish(v.boolean())
 export const id = v.nullish(v.union([v.string(), v.number()]))
+// @__NO_SIDE_EFFECTS__
+export function oneOf<Member extends number>(values: Record<string, Member | string>) {
+  return v.nullish(v.pipe(digits, v.custom<Member>((value) => typeof values[String(value)] === 'string')))
+}
+// @__NO_SIDE_EFFECTS__
+export const list = <Entry extends v.GenericSchema>(entry: Entry) => v.nullish(v.array(entry))
+// @__NO_SIDE_EFFECTS__
+export const between = (min: number, max: number) => v.nullish(v.pipe(digits, v.minValue(min), v.maxValue(max)))

@@ -1,8 +1,8 @@
 import * as v from 'valibot'
 import { AccessRight } from './accessRights'
-import { digits, flag, id, number, record, text } from './record'
+import { flag, id, number, oneOf, record, text } from './record'
 
-const right = v.nullish(v.pipe(digits, v.enum(AccessRight)))
+const right = oneOf(AccessRight)
 
 /** The user's rights, defaults and switches in the current business. */
 export const userProfile = record({

@@ -1,7 +1,8 @@
 import type { FastifyRequest } from 'fastify'
 import * as v from 'valibot'
 import { TeamRole } from '../model/accessRights'
-import { businessSettings, tax, type BusinessSettings, type Tax } from '../model/business'
+import { businessSettings, type BusinessSettings } from '../model/business'
+import { taxRecord, type Tax } from '../model/documents/tax'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
@@ -45,7 +46,7 @@ export function business({ route, db }: House) {
     ({ ...read<Tax>(workspace, 'tax'), creditCardPaymentConnected: !!read<BusinessSettings>(workspace, 'business')?.stripeUserId })
   route('GET tax', 'owner', taxOf)
   route('PUT tax', 'owner', (ask) => {
-    write(ask.caller.workspace, 'tax', check(v.partial(tax), ask.body))
+    write(ask.caller.workspace, 'tax', check(v.partial(taxRecord), ask.body))
     return taxOf(ask)
   })
 

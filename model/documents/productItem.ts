@@ -3,12 +3,27 @@ import { allUnits, type UnitEntry } from '../measures/units'
 /** Who else sees an item of the catalogue. */
 export enum ItemAccess { User = 0, Team = 1, Public = 2 }
 
+/** Where a search of the catalogue was typed. */
+export enum SearchContext { Unknown = 0, Dashboard = 1, Template = 2, Item = 3, Estimate = 10, Invoice = 11, Job = 12, Project = 13 }
+
+type Id = number | null
+
 /** What a search of the catalogue finds: an item with its price, or a form. */
 export interface ProductItem {
   label: string
   description?: string | null
   imageId?: string | number | null
   value?: {
+    /** A product of the catalogue, in one of its variants. */
+    productId?: Id
+    attributeGroupId?: Id
+    /** An entry with its price; an own item has both ids. */
+    productMappingId?: Id
+    customItemId?: Id
+    /** The own item that a new line is made from. */
+    customProductMappingId?: Id
+    /** The template behind a form. */
+    projectId?: Id
     estimatedUnitPrice?: number | null
     minUnitPrice?: number | null
     maxUnitPrice?: number | null
@@ -16,11 +31,29 @@ export interface ProductItem {
     unitQuantity?: number | null
     unitCategory?: string | null
     unit?: string | null
+    /** In which quantities are entered. */
+    defaultUnitCategory?: string | null
+    defaultUnit?: string | null
     /** Where the price comes from, and how well that source is known. */
     sourceDescription?: string | null
     sourceLevel?: number | null
     accessRight?: ItemAccess | null
   } | null
+}
+
+/** One of the places that offer an item. */
+export interface ItemSource {
+  productMappingId?: Id
+  owned?: boolean | null
+  url?: string | null
+  businessId?: Id
+  productId?: Id
+  attributeGroupId?: Id
+  title?: string | null
+  estimatedUnitPrice?: number | null
+  minUnitPrice?: number | null
+  maxUnitPrice?: number | null
+  storeName?: string | null
 }
 
 /** Its price, or the ends of its range; nothing while none is known. */

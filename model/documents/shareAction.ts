@@ -1,8 +1,24 @@
-/** What POST "share" is asked to do. */
+import * as v from 'valibot'
+import { flag, id, number, oneOf, record, text } from '../record'
+
+/** How a document, or something else of a client's, leaves the business. */
 export enum ShareAction {
-  Permalink = 1, CloneAsTemplate = 2, Share = 3, Print = 4, Freeze = 5, ClonePublic = 6, Email = 7, SMS = 8, SMS_App = 9, Request = 10,
-  RequestEmail = 11, RequestSMS = 12, PaymentReceiptEmail = 13, PaymentReceiptSMS = 14, ShareClientFeedEmail = 15,
-  ShareClientFeedSMS = 16, ActivateClientHub = 17, ShareScheduleEmail = 18, ShareScheduleSMS = 19, EmailWithValidation = 20,
-  GetPermalink = 21, SendOverdueReminderEmail = 22, SendOverdueReminderSMS = 23, RequestForProposal = 24, SendAppointmentToClient = 25,
-  ShareScheduleConfirmationEmail = 26, ShareScheduleConfirmationSMS = 27,
+  Permalink = 1, CloneAsTemplate = 2, Share = 3, Print = 4, Freeze = 5, ClonePublic = 6, Email = 7, SMS = 8,
+  /** A link for a text message that the phone itself sends. */
+  SMS_App = 9,
+  Request = 10, RequestEmail = 11, RequestSMS = 12, PaymentReceiptEmail = 13, PaymentReceiptSMS = 14,
+  ShareClientFeedEmail = 15, ShareClientFeedSMS = 16, ActivateClientHub = 17, ShareScheduleEmail = 18, ShareScheduleSMS = 19,
+  /** The answer may suggest another address for a mistyped one. */
+  EmailWithValidation = 20,
+  GetPermalink = 21, SendOverdueReminderEmail = 22, SendOverdueReminderSMS = 23, RequestForProposal = 24,
+  SendAppointmentToClient = 25, ShareScheduleConfirmationEmail = 26, ShareScheduleConfirmationSMS = 27,
 }
+
+export const shareRequestRecord = record({
+  action: oneOf(ShareAction), id, clientId: number, agendaId: number, preferredStoreId: number,
+  email: text(8192), phone: text(128),
+  /** The address or number is also stored with the client. */
+  updateEmailPhone: flag,
+  subject: text(998), body: text(65_535), urlLabel: text(255),
+})
+export type ShareRequest = v.InferOutput<typeof shareRequestRecord>

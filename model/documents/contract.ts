@@ -1,0 +1,10 @@
+import * as v from 'valibot'
+import { flag, number, record, text } from '../record'
+
+/** A contract text of the business, in Markdown. Documents hold their own copy. */
+export const contractRecord = record({
+  id: number, name: text(128), contract: text(65_536),
+  /** New estimates and invoices get it. */
+  def: flag,
+})
+export type Contract = v.InferOutput<typeof contractRecord>

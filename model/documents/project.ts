@@ -1,0 +1,70 @@
+import * as v from 'valibot'
+import { attachmentRecord } from '../attachment'
+import { flag, id, list, number, oneOf, record, text } from '../record'
+import { documentTemplateRecord } from './documentTemplate'
+import { DepositMode, paymentScheduleRecord } from './paymentSchedule'
+import { ProjectStatus } from './projectStatus'
+import { ProjectType } from './projectType'
+import { shoppingItemRecord } from './shoppingItem'
+import { signatureRecord } from './signature'
+import { taxRecord } from './tax'
+
+/** A document of any type: estimate, invoice, job, project, form, request. */
+export const projectRecord = record({
+  /** A number, or "new-estimate" and "new-invoice" before it exists. */
+  id,
+  /** Opens it without a sign-in. */
+  shareId: text(64), isShared: flag,
+  owned: flag, ownedSameTeam: flag, userId: id,
+  typeId: oneOf(ProjectType), status: oneOf(ProjectStatus), statusModifiedOn: text(64),
+  name: text(512), description: text(8192), customType: text(255),
+  /** The version that made it; older ones count and pay by older rules. */
+  appVersion: number,
+  currency: text(8), issueDate: text(64),
+  images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(record({})),
+  template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
+  /** The client; a frozen document shows the copy `frozenClientId`. */
+  clientId: number, frozenClientId: number, propertyId: number,
+  /** The business in its header. */
+  showroomId: number,
+  /** -1: none */
+  preferredStoreId: number,
+  agendaId: number, parentProjectId: number, parentProjectName: text(512), assignee: id, assigneeGroupId: number,
+  /** Sent, printed or signed: it changes no more, an edit makes a new version. */
+  isFrozen: flag,
+  isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
+  /** Before discounts and taxes. */
+  estimatedCost: number, estimatedCostWithTax: number,
+  /** Of a template whose prices vary. */
+  estimatedCostLow: number, estimatedCostHigh: number,
+  requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: number,
+  /** `paidOnCreation`: what was paid already when it was made. */
+  paidAmount: number, paidOnCreation: number,
+  paymentSchedule: v.nullish(paymentScheduleRecord), stripeAllowed: flag, paypalAllowed: flag,
+  signRequired: flag, signContractor: v.nullish(signatureRecord), signClient: v.nullish(signatureRecord),
+  enableContract: flag, contractId: number, contract: text(65_536),
+  votes: number, owner: text(512), createdOn: text(64), createdOnDate: text(64),
+  /** The server's own, never sent back. */
+  scene: v.nullish(v.unknown()),
+  // In the page only: the server computes prices; a copy is being made of someone else's document
+  priceDirty: flag, isCloningSharedToOwned: flag,
+})
+export type Project = v.InferOutput<typeof projectRecord>
+
+/** A document as lists tell it. */
+export interface ProjectListEntry extends Pick<Project,
+  'shareId' | 'typeId' | 'status' | 'statusModifiedOn' | 'name' | 'customType' | 'parentProjectId' | 'parentProjectName' |
+  'isFrozen' | 'issueDate' | 'createdOn' | 'owner'
+> {
+  id: number
+  clientName?: string | null
+  image?: { imageId?: number | null, scrubId?: number | null } | null
+  /** Of estimates and invoices: what is to be paid. */
+  estimatedCost?: number | null
+  invoice?: { dueDays?: number | null } | null
+  dueDate?: string | null
+  /** With the time. */
+  createdOnDt?: string | null
+  propertyAddress?: string | null
+  assigneeUserName?: string | null
+}

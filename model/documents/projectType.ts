@@ -1,0 +1,5 @@
+/** What kind of document it is; all kinds are one record. */
+export enum ProjectType {
+  Estimate = 0, Invoice = 1, WorkJob = 2, Project = 3, MaterialList = 4, HelpQuestion = 10, HelpAnswer = 11, Form = 20,
+  BidRequest = 40, HiddenBidRequest = 41, Lead = 50, BidResponse = 51,
+}

@@ -1,0 +1,41 @@
+import * as v from 'valibot'
+import { flag, id, list, number, oneOf, record, text } from '../record'
+import { taxRecord } from './tax'
+
+/** How a line came about: calculated by a template, added by hand, changed by hand, removed by hand. */
+export enum ShoppingItemOp { Auto = 0, Add = 1, Update = 2, Delete = 3 }
+
+/** Info lines are no rows of the list. */
+export enum ItemType { Item = 1, Task = 2, Element = 3, Info = 4 }
+
+/** A line of a document. One with `productId` 0 heads the section of its `elementId`. */
+export const shoppingItemRecord = record({
+  /** "#" and a number until the server has stored it. */
+  id, typeId: oneOf(ItemType), custom: oneOf(ShoppingItemOp),
+  /** Of the catalogue's item; `customName` was typed. */
+  name: text(512), customName: text(512), description: text(8192),
+  productId: number, productMappingId: number, attributeGroupId: number, customProductMappingId: number,
+  elementId: number, groupName: text(8192), itemSubGroupLevels: list(number),
+  /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */
+  quantity: number, customQuantity: number, inputQuantity: number,
+  /** `price` is the catalogue's, `customPrice` the one that counts. */
+  price: number, customPrice: number,
+  unitCategory: text(32), unit: text(32),
+  /** One piece holds `itemUnitQuantity` of this unit. */
+  itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: number,
+  order: number,
+  /** Without one the document's applies. */
+  tax: v.nullish(taxRecord),
+  readOnly: flag,
+  /** "closed" once it is checked off on a job. */
+  status: text(32),
+  priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
+  // Computed by the totals
+  markup: number, priceWithMarkup: number, discount: number, itemTaxTotal: number,
+  // In the list only
+  selected: flag, groupSelected: flag,
+})
+export type ShoppingItem = v.InferOutput<typeof shoppingItemRecord>
+
+/** The section that new lines go to. */
+export interface GroupSelection { elementId: number | null, name?: string | null }

@@ -1,0 +1,21 @@
+import * as v from 'valibot'
+import { between, flag, list, oneOf, record, text } from '../record'
+
+/** How a markup or a discount is meant. Without a mode it is a percentage. */
+export enum MarkupMode { Percent = 0, Amount = 1 }
+
+export const taxDetailRecord = record({ enable: flag, name: text(128), rate: between(0, 99_999.9999) })
+export type TaxDetail = v.InferOutput<typeof taxDetailRecord>
+
+/** What is added to and taken off prices, and whether cards pay them: of a business, of a document, or of one line. */
+export const taxRecord = record({
+  markup: between(0, 99_999_999.9999), markupMode: oneOf(MarkupMode),
+  discount: between(0, 99_999_999.9999), discountMode: oneOf(MarkupMode),
+  details: list(taxDetailRecord),
+  /** The business has an account for card payments. */
+  creditCardPaymentConnected: flag,
+  creditCardEnabled: flag, creditCardMax: between(0, 9_999_999.99),
+  /** The client pays the card's fee. */
+  applyCreditCardConvenienceFee: flag,
+})
+export type Tax = v.InferOutput<typeof taxRecord>
