@@ -1,0 +1,58 @@
+import { generateUniqueName } from './elementTree'
+import { ElementType } from './elementType'
+import type { FormElement } from './formElement'
+
+/** What scripts read of an element: its fields, and under their property names its children. */
+export type ElementData = Record<string, unknown>
+
+/** The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way. */
+export function buildData(root?: FormElement | null) {
+  return root ? { form: withChildren(root) } : undefined
+}
+
+function withChildren(element: FormElement) {
+  const data = elementData(element)
+  for (const child of element.children ?? []) {
+    child.propName = uniquePropName(child, data)
+    data[child.propName] = withChildren(child)
+  }
+  return data
+}
+
+/** What the property of an element is called unless its author named it: "Width of the room (ft)" is width_of_the_room_ft_ */
+export function createDefaultPropName(name?: string | null) {
+  const words = (name || '_').toLowerCase().split(' ').slice(0, 5).join(' ')
+  return words.replace(/[^a-z0-9]+/g, '_').replace(/^(?=\d)/, '_')
+}
+
+function uniquePropName({ name, propName, customPropName }: FormElement, parent: ElementData) {
+  const wished = name && !customPropName ? createDefaultPropName(name) : propName
+  return generateUniqueName([...Object.keys(parent), '__proto__'], wished || 'answer')
+}
+
+function elementData(element: FormElement): ElementData {
+  const { __type: type, visible, name, description } = element
+  return { type, visible, name, description, ...answerOf(element) }
+}
+
+function answerOf(element: FormElement) {
+  const { __type, value, values, latitude, longitude, action, executeOn, options, quantity, price, text } = element
+  switch (__type) {
+    case ElementType.Numeric: case ElementType.Text: case ElementType.Checkbox: case ElementType.DateTime: case ElementType.Duration:
+      return { value }
+    case ElementType.SingleChoice: return { value: chosen(element, value) }
+    case ElementType.MultipleChoice: return { values: values?.map((id) => chosen(element, id)).filter((id) => id !== undefined) ?? [] }
+    case ElementType.ProductSelector: return { values: values ?? [] }
+    case ElementType.Image: return { value: !!value }
+    case ElementType.GPSLocation: return { value: !!value, latitude, longitude }
+    case ElementType.Action: return { action, executeOn, options }
+    case ElementType.Item: return { quantity, price }
+    case ElementType.Info: return { text }
+  }
+}
+
+/** The id of a choice, as a number when it is a whole one. */
+function chosen({ choices }: FormElement, value: unknown) {
+  const id = choices?.find((choice) => choice.id === String(value))?.id.trim()
+  return String(parseInt(id ?? '')) === id ? Number(id) : id
+}
