@@ -1,12 +1,7 @@
 import * as v from 'valibot'
-import type { FocusItem, FocusPriority } from '../model/focus'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
-import type { MemberAsk } from './core/route'
-
-/** What wants a look now: a room adds its entries by house.attention.push((ask) => [...]). */
-export type Attention = (ask: MemberAsk) => (FocusItem & { priority: FocusPriority })[]
 
 /** The attention list, the most urgent first. */
 export function focus({ route, db, attention }: House) {

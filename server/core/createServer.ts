@@ -31,7 +31,7 @@ const ownRooms: Room[] = [
 
 export async function createServer(options: Options) {
   const app = fastify({
-    bodyLimit: 5_000_000,
+    bodyLimit: 65_536,
     // The phone apps ask the same under the version that they know.
     rewriteUrl: ({ url }) => url!.replace(/^\/vostrand\/m\/[^/]+\//, '/vostrand/api/'),
     // What the proxy before this server adds to the headers counts, what the client wrote there does not.
@@ -46,7 +46,7 @@ export async function createServer(options: Options) {
   callerTables(db)
   tokenTable(db)
   const house: House = {
-    route: routes(app, db), db, tables: [], attention: [], uploads: uploadStore(db), settings: { ...defaults, ...options },
+    route: routes(app, db), db, tables: [], attention: [], links: [], uploads: uploadStore(db), settings: { ...defaults, ...options },
   }
   for (const room of [...ownRooms, ...options.rooms ?? []]) room(house)
   if (options.pages) pages(app, options.pages)

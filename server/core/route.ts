@@ -4,6 +4,7 @@ import type { UserProfile } from '../../model/user'
 import { callerOf, type Caller } from './callers'
 import type { Database } from './database'
 import { forbidden, Refusal } from './refusal'
+import { requestKeys } from './requestKeys'
 import { preferred, say, type Language } from './texts'
 
 /** The parts of the application that a member of a business may be kept out of. */
@@ -34,16 +35,35 @@ export type MemberAsk = Ask & { caller: Caller }
 
 type Handler<D extends Door> = (ask: D extends 'public' | 'anyone' ? Ask : MemberAsk, reply: FastifyReply) => unknown
 
+export interface RouteOptions {
+  /** The largest body in bytes, where 64 KB are too few. */
+  bodyLimit?: number
+}
+
 /** Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
- *  undefined an empty one; a Refusal that it throws is told to the caller. */
-export type Route = <D extends Door>(address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>) => void
+ *  undefined an empty one; a Refusal that it throws is told to the caller.
+ *
+ *  What POST, PUT and DELETE write is one transaction: all of it is kept, or nothing. A handler that has to wait for something first
+ *  returns the function that writes:
+ *
+ *    route('POST payment', 'invoices', async (ask) => {
+ *      const charge = await provider.charge(ask.body)
+ *      return () => payments.create(ask, charge)
+ *    })
+ *
+ *  A request with the query `requestKey` is done once: whoever repeats it gets the answer of the first time. */
+export type Route = <D extends Door>(
+  address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
 
 export function routes(app: FastifyInstance, db: Database): Route {
-  return (address, door, handler) => {
+  const once = requestKeys(db)
+
+  return (address, door, handler, options) => {
     const [method, path] = address.split(' ')
     app.route({
       method: method as HTTPMethods,
       url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
+      ...options,
       async handler(request, reply) {
         const { params, query, body, headers } = request
         // A page that a mail leads to goes on in the language of the mail.
@@ -52,7 +72,9 @@ export function routes(app: FastifyInstance, db: Database): Route {
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
           if (!admits(door, method, caller)) return reply.send()
-          const answer = await handler({ caller, language, params, query, body, request } as MemberAsk, reply)
+          const ask = { caller, language, params, query, body, request } as MemberAsk
+          const work = () => handler(ask, reply)
+          const answer = await (method === 'GET' ? work() : once(ask, work))
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {

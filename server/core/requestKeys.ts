@@ -1,0 +1,42 @@
+import { sql, type Database } from './database'
+import type { Ask } from './route'
+import { hashOf } from './tokens'
+
+const week = 7 * 24 * 3600_000
+
+/** Runs what a request writes as one transaction, and only once for each query `requestKey`: an application that got no answer sends
+ *  the same key again and is told what the first request was told. A refused request may be tried again. */
+export function requestKeys(db: Database) {
+  db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
+  db.run(sql`create index if not exists answered_on on answered (createdOn)`)
+  const running = new Map<string, Promise<unknown>>()
+
+  /** A handler that waits for something first may answer the function that writes. */
+  async function write(work: () => unknown, key?: string) {
+    const keep = (answer: unknown) => {
+      if (key && !isPending(answer)) {
+        db.run(sql`delete from answered where createdOn < ${Date.now() - week}`)
+        db.run(sql`insert into answered values (${key}, ${JSON.stringify(answer)}, ${Date.now()})`)
+      }
+      return answer
+    }
+    const { begun } = db.together(() => ({ begun: keep(work()) }))
+    if (!isPending(begun)) return begun
+    const answer = await begun
+    return db.together(() => keep(typeof answer === 'function' ? answer() : answer))
+  }
+
+  return async ({ caller, query, request }: Ask, work: () => unknown) => {
+    if (!query.requestKey) return write(work)
+    // Who else knows the key learns nothing by it.
+    const key = hashOf(`${caller?.user} ${request.method} ${request.url.split('?')[0]} ${query.requestKey}`)
+    while (running.has(key)) await running.get(key)!.catch(() => {})
+    const known = db.get<{ answer: string | null }>(sql`select answer from answered where key = ${key}`)
+    if (known) return known.answer === null ? undefined : JSON.parse(known.answer)
+    const first = write(work, key)
+    running.set(key, first)
+    return first.finally(() => running.delete(key))
+  }
+}
+
+const isPending = (answer: unknown) => typeof answer === 'function' || typeof (answer as Promise<unknown> | undefined)?.then === 'function'
