@@ -1,3 +1,4 @@
+import { toAmount, toCents } from './cents'
 import type { CurrencyInfo } from './currencies'
 import { numberWithCommas, roundTo } from './measures/numbers'
 
@@ -10,7 +11,7 @@ export interface MoneyOptions {
 }
 
 /** To the cent. Every step of a calculation with amounts goes through it. */
-export const roundMoney = (amount: number) => roundTo(amount, 2)
+export const roundMoney = (amount: number) => toAmount(toCents(amount))
 
 /** An amount as it is drawn: the whole units carry the weight, what stands around them steps back. */
 export function moneyParts(amount: Amount, { symbol, pos }: CurrencyInfo, { emptyIfNull, decimals }: MoneyOptions = {}) {

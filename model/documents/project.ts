@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { attachmentRecord } from '../attachment'
+import { formElementRecord } from '../forms/formElement'
 import { flag, id, list, number, oneOf, record, text } from '../record'
 import { documentTemplateRecord } from './documentTemplate'
 import { DepositMode, paymentScheduleRecord } from './paymentSchedule'
@@ -21,7 +22,7 @@ export const projectRecord = record({
   /** The version that made it; older ones count and pay by older rules. */
   appVersion: number,
   currency: text(8), issueDate: text(64),
-  images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(record({})),
+  images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),
   template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
   /** The client; a frozen document shows the copy `frozenClientId`. */
   clientId: number, frozenClientId: number, propertyId: number,

@@ -28,6 +28,8 @@ export const allUnits = [
   entry('h', 'time', 'U.HR'),
 ]
 export type UnitEntry = typeof allUnits[number]
+export const findUnit = (category?: string | null, unit?: string | null) =>
+  allUnits.find((known) => known.category === category && known.unit === unit)
 
 /** How a unit, written as a user may type it, is converted from and to the base unit of its category. */
 interface UnitConversion {

@@ -1,0 +1,7 @@
+/** Amounts are added up in whole cents, where sums stay exact. */
+export const toCents = (amount: number | null | undefined) => whole((amount ?? 0) * 100)
+
+export const toAmount = (cents: number) => cents / 100
+
+/** Rounds halves up. Binary dust is no part of a number: 1.005 * 100 is half a cent above 100. */
+export const whole = (cents: number) => Math.floor(cents + 0.5 + Math.abs(cents) * 4e-15)

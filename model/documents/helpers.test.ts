@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { findCurrency } from '../currencies'
+import { formatUrlString } from '../formatUrlString'
+import { convertQuantityWithUnitToPerItem } from './itemHelper'
+import { build, itemUnitInfo } from './itemUnitText'
+import { DepositMode, markAlreadyPaidItems } from './paymentSchedule'
+import { getDepositAmount, hasMissingPrices } from './projectHelper'
+import { projectName } from './projectName'
+import { ProjectType } from './projectType'
+
+const reader = { text: (key: string) => key, currency: findCurrency('USD') }
+
+test('deposits go to the cent and never above the total', () => {
+  const deposit = (requestDeposit: boolean, depositMode: DepositMode, deposit: number, estimatedCostWithTax: number) =>
+    getDepositAmount({ requestDeposit, depositMode, deposit, estimatedCostWithTax })
+  expect([deposit(true, 0, 10, 34.56), deposit(true, 1, 500, 300), deposit(false, 1, 5, 300)]).toEqual([3.46, 300, null])
+})
+
+test('rows of a schedule count as paid when the payments beyond the deposit cover them', () => {
+  const paid = (amounts: number[], deposit: number, sum: number) =>
+    markAlreadyPaidItems(amounts.map((amount) => ({ amount })), deposit, sum).map((row) => row.paid)
+  expect(paid([100, 250, 150], 200, 500)).toEqual([true, false, true])
+  expect(paid([0.1, 0.2], 0, 0.3)).toEqual([true, true])
+})
+
+test.each([
+  [20, 'length', 'ft', 8, 'length', 'ft', 3],
+  [2.1, 'length', 'm', 0.3, 'length', 'm', 7],
+  [6, 'length', 'ft', 1, 'length', 'm', 20],
+  [1.5, 'time', 'h', 1, 'time', 'h', 1.5],
+  [5.5, 'length', 'ft', 0, 'length', 'ft', 5.5],
+  [5.5, 'length', 'ft', 8, null, null, 5.5],
+])('%s %s %s in pieces of %s', (quantity, category, unit, holds, defaultCategory, defaultUnit, pieces) => {
+  expect(convertQuantityWithUnitToPerItem(quantity, category, unit, holds, defaultCategory, defaultUnit)).toBe(pieces)
+})
+
+test('the price of a line stands in the unit of its quantity', () => {
+  const feet = { unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft' }
+  const boards = { ...feet, inputQuantity: 10, customQuantity: 2, itemUnitQuantity: 5, priceWithMarkup: 40 }
+  const info = (item: object) => itemUnitInfo(item, reader)
+  expect(info(boards)).toBe('10 U.LF @ $8.0000 U.PER U.LF')
+  expect(info({ ...boards, discount: 5 })).toBe('10 U.LF @ $7.5000 U.PER U.LF')
+  expect(info({ ...feet, customQuantity: 1200.5, customPrice: 3 })).toBe('1,200.5 U.LF @ $3.00 U.PER U.LF')
+  expect([info({ ...boards, customQuantity: 0 }), info({ customQuantity: 1 })]).toEqual([null, null])
+})
+
+test('the entry of an item tells how many pieces are paid', () => {
+  const board = { estimatedUnitPrice: 9.48, unitCategory: 'length', unit: 'ft', unitQuantity: 8, defaultUnitCategory: 'length', defaultUnit: 'ft' }
+  expect(build({ customQuantity: '20', model: {}, itemUnitDuo: 'length-ft' }, board, reader))
+    .toEqual({ unitPrefix: '20', unitExtra: '@ $9.48 U.PER 8 U.LF', totalQty: 3, unitTotal: '3 MENU.ITEMS ($28.44)' })
+  expect(build({ customQuantity: 2 }, {}, reader)).toEqual({ unitPrefix: '2', unitExtra: '', totalQty: 2, unitTotal: '' })
+})
+
+test('a price of 0 is missing; sections have none', () => {
+  expect([[{ productId: 1, customPrice: 0, price: 0 }], [{ productId: 0 }], undefined].map((items) => hasMissingPrices({ items })))
+    .toEqual([true, false, false])
+})
+
+test('documents are named by client, project or name', () => {
+  const job = { typeId: ProjectType.WorkJob, name: 'Paint', clientName: 'Roy', parentProjectId: 7, parentProjectName: 'House' }
+  const noName = 'No Names'
+  expect(projectName(job, { noName })).toBe('Roy / House')
+  expect(projectName(job, { noName, singleLine: true })).toBe('Roy / House / Paint')
+  expect(projectName({ ...job, name: '' }, { noName, parentProjectId: '7' })).toBe(noName)
+  expect(projectName({ typeId: ProjectType.Estimate, name: '12', customType: 'Budget' }, { noName })).toBe('12 - Budget')
+  expect(projectName({}, { noName })).toBe(null)
+})
+
+test('addresses end in what they open', () => {
+  expect(formatUrlString('Oak 2x4 Post (8\')')).toBe('oak-2x4-post--8-')
+})

@@ -1,0 +1,54 @@
+import type { CurrencyInfo } from '../currencies'
+import { fixNumeric, numberWithCommas, roundTo } from '../measures/numbers'
+import { findUnit, type UnitEntry } from '../measures/units'
+import { floatToMoney } from '../money'
+import { convertQuantityWithUnitToPerItem } from './itemHelper'
+import type { ProductItem } from './productItem'
+import type { ShoppingItem } from './shoppingItem'
+
+/** Who reads the text. */
+export interface Reader {
+  text: (key: UnitEntry['name'] | 'U.PER' | 'MENU.ITEMS') => string
+  currency: CurrencyInfo
+}
+
+export const quantityRounding = (quantity: number) => numberWithCommas(roundTo(quantity, 4))
+
+/** 10 ft @ $8.0000 per ft */
+export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
+  const { customQuantity, priceWithMarkup, customPrice, discount } = item
+  if (!customQuantity || (priceWithMarkup ?? customPrice ?? null) === null) return null
+  const quantity = item.inputQuantity || customQuantity
+  const unit = findUnit(item.unitCategory, item.unit)
+  // A piece that holds more than one unit has its price, but people read that of the unit.
+  const isPacked = (item.itemUnitQuantity ?? 0) > 1
+  const priceUnit = isPacked || !item.itemUnitCategory ? unit : findUnit(item.itemUnitCategory, item.itemUnit)
+  const total = (priceWithMarkup ?? customPrice ?? 0) * customQuantity - (discount ?? 0)
+  const price = floatToMoney(total / (isPacked ? quantity : customQuantity), currency, { decimals: isPacked || discount ? 4 : 2 })
+  return [quantityRounding(quantity), unit && text(unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(priceUnit.name)}`]
+    .filter(Boolean).join(' ')
+}
+
+/** What the entry of an item says about it: 20 (ft), @ $9.48 per 8 ft, 3 items ($28.44). */
+export function build(
+  entry: { customQuantity?: number | string | null, price?: number | null, model?: unknown, itemUnitDuo?: string | null },
+  product: NonNullable<ProductItem['value']>,
+  { text, currency }: Reader,
+) {
+  const { unitCategory, unit, unitQuantity, defaultUnitCategory, defaultUnit } = product
+  const quantity = fixNumeric(entry.customQuantity)
+  const price = entry.price || product.estimatedUnitPrice
+  const totalQty = convertQuantityWithUnitToPerItem(quantity, unitCategory, unit, unitQuantity, defaultUnitCategory, defaultUnit)
+  const holds = unitQuantity && unitQuantity !== 1 ? unitQuantity : null
+  const priceUnit = defaultUnitCategory ? findUnit(unitCategory, unit) ?? findUnit(defaultUnitCategory, defaultUnit) : undefined
+  const per = priceUnit && entry.model && entry.itemUnitDuo
+  const counted = text(priceUnit && !holds ? priceUnit.name : 'MENU.ITEMS')
+  return {
+    unitPrefix: quantity ? quantityRounding(quantity) : '',
+    unitExtra: price
+      ? ['@', floatToMoney(price, currency), per && text('U.PER'), per && holds, per && text(priceUnit.name)].filter(Boolean).join(' ')
+      : '',
+    totalQty,
+    unitTotal: price && totalQty ? `${quantityRounding(totalQty)} ${counted} (${floatToMoney(totalQty * price, currency)})` : '',
+  }
+}

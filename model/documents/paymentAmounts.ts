@@ -1,0 +1,35 @@
+import { toAmount, toCents } from '../cents'
+import type { CurrencyInfo } from '../currencies'
+import { floatToMoney } from '../money'
+import type { InvoiceInfo } from './invoiceInfo'
+import { markAlreadyPaidItems, PaymentScheduleType } from './paymentSchedule'
+import type { Project } from './project'
+import { getDepositAmount } from './projectHelper'
+
+export const paymentAmounts = {
+  /** What is left to pay. Without an invoice record an overpaid document shows what was paid too much. */
+  balance: (project: Project, invoice?: InvoiceInfo | null) =>
+    invoice ? invoice.balance ?? 0 : toAmount(Math.abs(toCents(project.estimatedCostWithTax) - toCents(project.paidAmount))),
+
+  /** What the client pays next: deposit, rows of the schedule, or all; `withChecked` adds what the client ticked. */
+  next(project: Project, invoice?: InvoiceInfo | null, withChecked = false) {
+    const { paidAmount, paymentSchedule } = project
+    const depositAmount = getDepositAmount(project)
+    const balance = paymentAmounts.balance(project, invoice)
+    const depositDue = Math.max(toCents(depositAmount) - toCents(paidAmount), 0)
+    const checkedBalance = withChecked && paymentSchedule?.balanceChecked ? toCents(paymentSchedule.balanceAmount) : 0
+
+    if (paymentSchedule?.typeId === PaymentScheduleType.Split) {
+      const copies = (paymentSchedule.details ?? []).map((row) => ({ ...row }))
+      const open = markAlreadyPaidItems(copies, depositAmount, paidAmount).filter((row) => !row.paid && row.amount)
+      if (open.length) {
+        const checked = open.filter((row) => withChecked && row.checked).reduce((sum, row) => sum + toCents(row.amount), 0)
+        return Math.min(balance, toAmount(depositDue + checked + checkedBalance || toCents(open[0].amount)))
+      }
+    }
+    return depositDue ? toAmount(depositDue + checkedBalance) : balance
+  },
+
+  getConvenienceFeeMessage: (fee: number, text: (key: 'BD.CONVFEE') => string, currency: CurrencyInfo) =>
+    text('BD.CONVFEE') + floatToMoney(fee, currency),
+}

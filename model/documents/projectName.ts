@@ -1,0 +1,24 @@
+import type { ProjectListEntry } from './project'
+import { ProjectType } from './projectType'
+
+type Named = Pick<ProjectListEntry, 'typeId' | 'name' | 'customType' | 'clientName' | 'parentProjectId' | 'parentProjectName'>
+
+/** Amelie Roy / Kitchen; null when the document has neither client nor project. */
+export const getClientAndProjectName = ({ clientName, parentProjectName }: Named) =>
+  [clientName, parentProjectName].filter(Boolean).join(' / ') || null
+
+export interface ProjectNamePlace {
+  /** The project on whose page the name stands. */
+  parentProjectId?: number | string | null
+  singleLine?: boolean
+  noName: string
+}
+
+/** What names a document in lists; null when nothing does. */
+export function projectName(model: Named, { parentProjectId, singleLine, noName }: ProjectNamePlace) {
+  const { typeId, name, customType, clientName } = model
+  const isTask = typeId === ProjectType.WorkJob || typeId === ProjectType.MaterialList
+  if (!isTask || !model.parentProjectId) return clientName || [name, customType].filter(Boolean).join(' - ') || null
+  const place = String(model.parentProjectId) === String(parentProjectId) ? null : getClientAndProjectName(model)
+  return [place, (singleLine || !place) && (name || noName)].filter(Boolean).join(' / ')
+}

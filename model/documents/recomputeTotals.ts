@@ -1,0 +1,39 @@
+import { toAmount, toCents } from '../cents'
+import type { InvoiceInfo } from './invoiceInfo'
+import { legacyTotals } from './legacyTotals'
+import { scheduledPayments, type PaymentScheduleDetail } from './paymentSchedule'
+import type { Project } from './project'
+import { getDepositAmount } from './projectHelper'
+import { applyTaxes, type DocumentTotals, type Lines, type MaybeTax, type WriteLine } from './totalsCalculator'
+
+/** What stands under the lines of a document. */
+export interface ShownTotals extends DocumentTotals {
+  balance: number
+  depositAmount?: number | null
+  paidOnCreation?: number | null
+  paidAmount?: number | null
+  /** The rows of the payment schedule on which something is due. */
+  scheduledPaymentsDetails: PaymentScheduleDetail[]
+}
+
+interface Shown {
+  items: Lines
+  tax: MaybeTax
+  project?: Project | null
+  /** Gets the balance. */
+  invoice?: InvoiceInfo | null
+  write?: WriteLine
+}
+
+/** Adds up lines that may belong to a document. Deposit and schedule go by the total that the server has stored. */
+export function recomputeTotals({ items, tax, project, invoice, write }: Shown): ShownTotals {
+  const totals = project && !project.appVersion ? legacyTotals(items, tax, write) : applyTaxes(items, tax, write)
+  const { paidAmount, paidOnCreation, paymentSchedule } = project ?? {}
+  const balance = toAmount(toCents(totals.estimatedCostWithTax) - toCents(paidAmount))
+  if (invoice) invoice.balance = balance
+  const depositAmount = project && getDepositAmount(project)
+  return {
+    ...totals, balance, depositAmount, paidOnCreation, paidAmount,
+    scheduledPaymentsDetails: scheduledPayments(paymentSchedule?.details ?? [], depositAmount, paidAmount),
+  }
+}
