@@ -1,18 +1,25 @@
 import { randomBytes } from 'node:crypto'
 import type { Attachment } from '../model/attachment'
 import { sql, type Database, type Sql } from './core/database'
-import { notFound } from './core/refusal'
-import type { Ask } from './core/route'
+import { forbidden, notFound } from './core/refusal'
+import type { MemberAsk } from './core/route'
+
+interface Upload {
+  id: number, workspace: number, user: number, kind: string, type: string, record: number | null, file: number | null, rotation: number
+}
 
 /** What a room tells about its records that hold uploads. */
 export interface Holder {
-  /** The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. */
-  find: (ask: Ask, id: string) => { id: number, workspace: number }
+  /** The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. Uploads by strangers, such as
+   *  a client's signature, go to its `workspace`. */
+  find: (ask: MemberAsk, id: string, upload?: Upload) => { id?: number, workspace?: number }
   /** Queries that answer one id for the record `upload.record`: its client, and the client or property at whose address it is. */
   client?: Sql
   place?: Sql
+  /** The document or expense that a picture leads to, for whoever may see it. */
+  link?: (ask: MemberAsk, record: number) => { type: 'project' | 'expense', typeId?: number, id: number, name?: string | null } | undefined
   /** Called when a drawing was stored for the record, in the same transaction. */
-  drawn?: (ask: Ask, record: number, drawing: { imageId: number, scrubId: number, type: string }) => void
+  drawn?: (ask: MemberAsk, record: number, drawing: { imageId: number, scrubId: number, type: string }) => void
 }
 
 /** The id of an upload or drawing is its key: whoever was shown it may load it, and nobody can guess one. */
@@ -33,20 +40,33 @@ export function uploadStore(db: Database) {
     createdOn text not null, takenOn text, latitude real, longitude real)`)
   db.run(sql`create index if not exists upload_record on upload (kind, record)`)
   db.run(sql`create index if not exists upload_file on upload (file)`)
+  db.run(sql`create table if not exists uploadgroup (
+    id integer primary key, workspace integer not null references workspace, user integer not null references user, clientId integer)`)
   db.run(sql`create table if not exists drawing (
     id integer primary key, upload integer not null unique references upload (id) on delete cascade, type text not null, data text not null)`)
 
   const holders = new Map<string, Holder>()
+  function holderOf(type: string) {
+    const holder = holders.get(kindOf(type))
+    if (!holder) throw notFound()
+    return holder
+  }
   return {
-    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: (ask, id) => expenses.own(ask, id) }) */
+    holders,
+    holderOf,
+    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: (ask, id) => expenses.editable(ask, id) }) */
     heldBy(type: string, holder: Holder) {
       holders.set(type, holder)
     },
-    holders,
-    holderOf(type: string) {
-      const holder = holders.get(kindOf(type))
-      if (!holder) throw notFound()
-      return holder
+
+    /** An upload that the caller may change; for strangers `shareId` opens its record. */
+    own(ask: MemberAsk, id: string | number, shareId?: string | number | null) {
+      const upload = db.get<Upload>(sql`select id, workspace, user, kind, type, record, file, rotation from upload where id = ${id}`)
+      if (!upload) throw notFound()
+      const record = shareId && !/^\d+$/.test(String(shareId)) ? shareId : upload.record ?? ''
+      const held = holderOf(upload.kind).find(ask, String(record), upload)
+      if (held.id !== (upload.record ?? undefined)) throw forbidden()
+      return upload
     },
 
     /** The `images` of a record, the oldest first; of a form the ones of the group `ref`. */
@@ -80,7 +100,8 @@ export function uploadStore(db: Database) {
     },
 
     /** What was posted in a client's feed belongs to the business: its members find the pictures among their photos. */
-    postInFeed(group: number, workspace: number) {
+    postInFeed(group: number, workspace: number, clientId: number) {
+      db.run(sql`update uploadgroup set clientId = ${clientId} where id = ${group}`)
       db.run(sql`update upload set workspace = ${workspace}, inFeed = 1 where kind = 'chat' and record = ${group}`)
     },
   }

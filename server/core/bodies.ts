@@ -1,7 +1,9 @@
+import multipart from '@fastify/multipart'
 import type { FastifyInstance } from 'fastify'
 
-/** Reads what clients send: forms and JSON. */
+/** Reads what clients send: forms, JSON and files. */
 export function bodies(app: FastifyInstance) {
+  app.register(multipart, { limits: { fileSize: 500_000_000, files: 100 } })
   app.addContentTypeParser<string>('application/x-www-form-urlencoded', { parseAs: 'string' },
     (_request, text, done) => done(null, Object.fromEntries(new URLSearchParams(text))))
 

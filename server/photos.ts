@@ -1,0 +1,58 @@
+import * as v from 'valibot'
+import { AccessRight } from '../model/accessRights'
+import type { Attachment } from '../model/attachment'
+import { number } from '../model/record'
+import { sql, word, type Sql } from './core/database'
+import type { House } from './core/house'
+import { check, notFound } from './core/refusal'
+import { page } from './core/resource'
+import { userInfo } from './user'
+
+const nearestFirst = 2
+const wishes = v.object({ ...page.entries, sortOrder: number, latitude: number, longitude: number, clientId: number })
+
+/** The gallery: all pictures of a business, whatever they were taken for. */
+export function photos({ route, db, uploads }: House) {
+  /** What the rooms tell about the record of an upload, each of its own. */
+  const told = (part: 'client' | 'place') => [...uploads.holders].reduce((before: Sql, [kind, holder]) => {
+    const query = holder[part] ?? holder.client
+    return query ? sql`${before} when ${kind} then (${query})` : before
+  }, sql`case kind when '' then null`)
+
+  route('GET photos', 'photos', ({ caller, query }) => {
+    const { sortOrder, latitude, longitude, clientId, skip, take } = check(wishes, query)
+    const isMine = sql`upload.user = ${caller.user}`
+    const ofClient = clientId ? sql`${told('client')} end = ${clientId}` : sql`1`
+    const place = (side: 'latitude' | 'longitude') =>
+      sql`coalesce(${word(side)}, (select data ->> ${side} from client where client.id = ${told('place')} end))`
+    // Near enough for an order: a degree of longitude is shorter away from the equator.
+    const width = Math.cos((latitude ?? 0) * Math.PI / 180)
+    const [north, east] = [sql`(${place('latitude')} - ${latitude})`, sql`(abs(${place('longitude')} - ${longitude}) * ${width})`]
+    const isByPlace = sortOrder === nearestFirst && latitude != null && longitude != null
+    return {
+      photos: db.all<Attachment>(sql`
+        select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
+        from upload left join drawing on drawing.upload = upload.id
+        where workspace = ${caller.workspace} and ext = '.jpg' and (kind <> 'chat' or inFeed or ${isMine})
+          and (${caller.rights.photos !== AccessRight.UserOnly} or ${isMine}) and ${ofClient}
+        order by ${isByPlace ? sql`${north} * ${north} + ${east} * ${east} nulls last,` : sql``} number desc limit ${take} offset ${skip}`),
+    }
+  })
+
+  route('GET photo/:id', 'photos', (ask) => {
+    const { caller: { workspace }, params } = ask
+    const photo = db.get<{ id: number, createdOn: string, user: number, file: number }>(sql`
+      select id, createdOn, user, file from upload where id = ${params.id} and workspace = ${workspace}`)
+    if (!photo) throw notFound()
+    // A photo that was chosen for a document is another upload of the same file.
+    const uses = db.all<{ kind: string, record: number, fileName: string }>(sql`
+      select kind, record, fileName from upload where file = ${photo.file} and workspace = ${workspace} and record is not null
+      order by id = ${photo.id} desc, number desc`)
+    const links = uses.flatMap(({ kind, record, fileName }) => {
+      const link = uploads.holderOf(kind).link?.(ask, record)
+      return link ? [{ ...link, fileName }] : []
+    })
+    const { fullUserName, userName, email } = userInfo(db, photo.user)
+    return { id: photo.id, createdOn: photo.createdOn, owner: fullUserName || userName || email, links }
+  })
+}
