@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { DatabaseSync } from '@photostructure/sqlite'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Room } from './house'
 import { testHouse } from './testHouse'
@@ -21,7 +22,17 @@ function startProcess(data: string) {
   })
 }
 
-test('killed while ten clients write, it has all that it answered when it starts again', { timeout: 60_000 }, async () => {
+/** All that the server in a folder has of what it answered before. */
+async function expectKept(data: string, answered: Record<string, number[]>) {
+  const { signIn, ask } = await testHouse({ data })
+  for (const [email, stores] of Object.entries(answered)) {
+    const { data: { access_token } } = await signIn(email)
+    const { data: kept } = await ask('GET userpreferredstores', undefined, { authorization: `Bearer ${access_token}` })
+    expect(kept.map((store: { storeId: number }) => store.storeId)).toEqual(expect.arrayContaining(stores))
+  }
+}
+
+test('killed while ten clients write, it has all that it answered when it starts again, and so has a copy made meanwhile', { timeout: 60_000 }, async () => {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
   const { url, kill } = await startProcess(data)
   const answered: Record<string, number[]> = {}
@@ -39,16 +50,19 @@ test('killed while ten clients write, it has all that it answered when it starts
     }
   }
   const clients = Array.from({ length: 10 }, (_, i) => write(`client${i}@example.com`).catch(() => {}))
-  await vi.waitUntil(() => Object.values(answered).flat().length > 150, { timeout: 50_000, interval: 1 })
+  const written = (count: number) => vi.waitUntil(() => Object.values(answered).flat().length > count, { timeout: 50_000, interval: 1 })
+  await written(100)
+  const copy = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const before = structuredClone(answered)
+  const reader = new DatabaseSync(join(data, 'bildora.sqlite'), { readOnly: true })
+  reader.prepare('vacuum into ?').run(join(copy, 'bildora.sqlite'))
+  reader.close()
+  await written(200)
   await kill()
   await Promise.all(clients)
 
-  const { signIn, ask } = await testHouse({ data })
-  for (const [email, stores] of Object.entries(answered)) {
-    const { data: { access_token } } = await signIn(email)
-    const { data: kept } = await ask('GET userpreferredstores', undefined, { authorization: `Bearer ${access_token}` })
-    expect(kept.map((store: { storeId: number }) => store.storeId)).toEqual(expect.arrayContaining(stores))
-  }
+  await expectKept(copy, before)
+  await expectKept(data, answered)
 })
 
 test('every address without a file is the application, save where files are asked for', async () => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
@@ -17,6 +17,21 @@ test('a change that cannot be kept fails, though it has answered its row', () =>
   // What is deferred fails when everything is written down, as on a full disk.
   expect(() => db.get(sql`insert into part (whole) values (7) returning id`)).toThrow('FOREIGN KEY')
   expect(db.all(sql`select * from part`)).toEqual([])
+})
+
+test('parts of a change can fail by themselves, and the files are for their owner alone', () => {
+  const data = folder()
+  writeFileSync(join(data, 'bildora.sqlite'), '')
+  chmodSync(join(data, 'bildora.sqlite'), 0o644)
+  const db = openDatabase(data)
+  onTestFinished(db.close)
+  db.run(sql`create table part (id integer primary key)`)
+  const add = (id: number) => db.run(sql`insert into part values (${id})`)
+  const fail = (work: () => void) => expect(() => db.together(() => { work(); throw new Error('No') })).toThrow('No')
+  db.together(() => { add(1); fail(() => add(2)); add(3) })
+  fail(() => db.together(() => add(4)))
+  expect(db.all(sql`select id from part`)).toEqual([{ id: 1 }, { id: 3 }])
+  for (const file of readdirSync(data)) expect([file, statSync(join(data, file)).mode & 0o077]).toEqual([file, 0])
 })
 
 test('one server alone writes into a folder, and a damaged file is named', () => {

@@ -1,6 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
-import Sqlite from 'better-sqlite3'
+import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
 
 /** A query or a piece of one; only sql`` and word() make them. */
 class Sql {
@@ -40,39 +40,63 @@ export function word(name: string) {
 /** Text as people compare it: without case and accents. */
 export const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
+/** For its owner alone, also where an earlier version made it. */
+function openFile(file: string) {
+  closeSync(openSync(file, 'a', 0o600))
+  chmodSync(file, 0o600)
+  return new DatabaseSync(file, { timeout: 1000 })
+}
+
 /** The one file that keeps everything. What a request was answered survives a loss of power. */
 export function openDatabase(folder: string) {
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const file = join(folder, 'bildora.sqlite')
-  const sqlite = new Sqlite(file, { timeout: 1000 })
+  // One server alone: a second one would write over what this one has read. The lock lies on a file of its own, so that the database's
+  // own tools can read and copy the other one meanwhile.
+  const lock = openFile(join(folder, 'bildora.lock'))
+  const sqlite = openFile(file)
+  const close = () => [sqlite, lock].forEach((open) => open.close())
   try {
-    // One server alone: a second one would write over what this one has read.
-    sqlite.pragma('locking_mode = EXCLUSIVE')
-    sqlite.pragma('journal_mode = WAL')
+    lock.exec('begin exclusive')
+    sqlite.exec('pragma journal_mode = WAL; pragma synchronous = FULL; pragma foreign_keys = ON')
   } catch (failure) {
+    close()
     throw new Error(`${file}: ${(failure as Error).message}`)
   }
-  sqlite.pragma('synchronous = FULL')
-  sqlite.pragma('foreign_keys = ON')
   // holds(name, 'electricite') finds "Électricité Roy"; order by plain(name) puts it between "Eaton" and "Faber".
   sqlite.function('plain', { deterministic: true }, plain)
-  sqlite.function('holds', { deterministic: true }, (text, part) => Number(plain(text).includes(plain(part))))
+  sqlite.function('holds', { deterministic: true }, (text: unknown, part: unknown) => Number(plain(text).includes(plain(part))))
 
-  const statements = new Map<string, Sqlite.Statement>()
+  const statements = new Map<string, StatementSyncInstance>()
   function prepare({ text }: Sql) {
     const statement = statements.get(text) ?? sqlite.prepare(text)
     statements.set(text, statement)
     return statement
   }
   const all = <Row>(query: Sql) => prepare(query).all(...query.values) as Row[]
+
+  function together<T>(work: () => T) {
+    const isInner = sqlite.isTransaction
+    sqlite.exec(isInner ? 'savepoint part' : 'begin')
+    try {
+      const result = work()
+      sqlite.exec(isInner ? 'release part' : 'commit')
+      return result
+    } catch (failure) {
+      // A full disk, for one, has ended the transaction already.
+      if (sqlite.isTransaction) sqlite.exec(isInner ? 'rollback to part; release part' : 'rollback')
+      throw failure
+    }
+  }
+
   return {
     all,
     /** The first row. The query runs to its end all the same: only there a change that returns its row is kept, or fails. */
     get: <Row>(query: Sql) => all<Row>(query).at(0),
     run: (query: Sql) => { prepare(query).run(...query.values) },
     /** All of the changes or none of them. */
-    together: <T>(work: () => T) => sqlite.transaction(work)(),
-    close: () => { sqlite.close() },
+    together,
+    close,
   }
 }
 export type Database = ReturnType<typeof openDatabase>
