@@ -30,7 +30,11 @@ export async function build() {
   await vite.build({
     logLevel: 'warn',
     configFile: false,
-    build: { ssr: 'server/main.ts', outDir: 'build/server', emptyOutDir: true, target: 'node20', minify: false },
+    build: {
+      ssr: true, outDir: 'build/server', emptyOutDir: true, target: 'node20', minify: false,
+      // Scripts run in a thread of their own, which begins with its own file.
+      rolldownOptions: { input: ['server/main.ts', 'server/forms/scriptWorker.js'] },
+    },
   })
   writeFileSync(stamp, print)
 }

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { Refusal } from '../core/refusal'
+import { scriptRunner } from './scriptRunner'
+
+const form = { type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' } }
+
+test('a script reads the answers, sets fields of its form and adds lines', async () => {
+  const script = `
+    form.width.visible = false
+    form.width.value = nil
+    form.wood.name = form.wood.name .. ' é'
+    form.wood.help = 'no such field'
+    addItem{name = 'Board', quantity = math.ceil(4 / 0.14), price = 9.5, total = 1}
+    addItem{name = 'Nails', quantity = 1 / 0, price = {}}`
+  expect(await scriptRunner()('me', script, form)).toEqual({
+    form: { name: 'Deck', width: { visible: false }, wood: { name: 'Bois é', value: 2 } },
+    items: [{ name: 'Board', quantity: 29, price: 9.5 }, { name: 'Nails' }],
+  })
+})
+
+const impatient = scriptRunner({ milliseconds: 700 })
+const endless = 'while true do end'
+test.each([
+  ['an error names its line', 'local x\nx.y = 1', 'scriptLine', "2: attempt to index a nil value (local 'x')"],
+  ['so does a typing error', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
+  ['no files, no network, no way to more', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
+  ['endless', endless, 'scriptTooLong', undefined],
+  ['endless after its end', 'setmetatable({}, {__gc = function() while true do end end})', 'scriptTooLong', undefined],
+  ['an endless search', '("a"):rep(30):find(("a-"):rep(30) .. "b")', 'scriptTooLong', undefined],
+  ['too much memory', 'return ("x"):rep(1e8)', 'scriptTooLarge', undefined],
+  ['too many lines', 'while true do addItem{} end', 'scriptLine', '1: too many lines'],
+])('a stranger\'s script is stopped: %s', async (_, script, key, value) => {
+  const failure = await impatient('me', script, form).catch((failure) => failure)
+  expect(failure).toBeInstanceOf(Refusal)
+  expect(failure).toMatchObject({ key, value })
+})
+
+test('whoever has a script running waits for its end, others do not', async () => {
+  const run = scriptRunner()
+  const ended: string[] = []
+  const note = (name: string) => () => { ended.push(name) }
+  await Promise.all([
+    run('one', endless, form).catch(note('first')),
+    run('one', '', form).then(note('second')),
+    run('two', '', form).then(note('other')),
+  ])
+  expect(ended).toEqual(['other', 'first', 'second'])
+})

@@ -1,0 +1,84 @@
+import { availableParallelism } from 'node:os'
+import { Worker } from 'node:worker_threads'
+import type { ElementData } from '../../model/forms/formData'
+import { Refusal } from '../core/refusal'
+
+/** The fields that a script has set in the elements of its form, and the lines that it has added. */
+export interface ScriptResult { form: ElementData, items: ElementData[] }
+type Answer = ScriptResult | { error: string }
+
+/** Lets so many in at once; the others wait in their order. */
+function gate(room: number) {
+  const waiting: (() => void)[] = []
+  return async <T>(work: () => Promise<T>) => {
+    if (room > 0) room--
+    else await new Promise<void>((go) => waiting.push(go))
+    try {
+      return await work()
+    } finally {
+      const next = waiting.shift()
+      if (next) next()
+      else room++
+    }
+  }
+}
+
+/** Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
+ *  and no caller has two of them running. */
+export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
+  const idle = new Map<Worker, NodeJS.Timeout>()
+  const turns = new Map<string, Promise<void>>()
+  const pass = gate(Math.max(2, Math.min(4, availableParallelism() - 1)))
+
+  async function thread() {
+    const [rested] = idle.keys()
+    if (rested) {
+      clearTimeout(idle.get(rested))
+      idle.delete(rested)
+      return rested
+    }
+    const worker = new Worker(new URL('./scriptWorker.js', import.meta.url), {
+      env: {}, stdout: true, stderr: true, resourceLimits: { maxOldGenerationSizeMb: 128 },
+    })
+    worker.unref()
+    await answerOf(worker)
+    return worker
+  }
+
+  async function attempt(script: string, form: ElementData) {
+    const worker = await thread()
+    let isLate = false
+    const timer = setTimeout(() => {
+      isLate = true
+      worker.terminate()
+    }, milliseconds)
+    worker.postMessage({ script, form })
+    const answer = await answerOf(worker)
+    clearTimeout(timer)
+    if (!answer) throw new Refusal(400, isLate ? 'scriptTooLong' : 'scriptTooLarge')
+    idle.set(worker, setTimeout(() => {
+      idle.delete(worker)
+      worker.terminate()
+    }, idleSeconds * 1000).unref())
+    if ('error' in answer) throw explained(answer.error)
+    return { ...answer, items: Object.values(answer.items) }
+  }
+
+  return (caller: string, script: string, form: ElementData): Promise<ScriptResult> => {
+    const turn = (turns.get(caller) ?? Promise.resolve()).then(() => pass(() => attempt(script, form)))
+    const over = turn.then(() => {}, () => {}).then(() => { if (turns.get(caller) === over) turns.delete(caller) })
+    turns.set(caller, over)
+    return turn
+  }
+}
+
+/** Nothing when the thread ends without one. */
+const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) => {
+  worker.removeAllListeners().on('error', () => {}).once('exit', () => resolve(undefined)).once('message', resolve)
+})
+
+function explained(error: string) {
+  if (error === 'not enough memory') return new Refusal(400, 'scriptTooLarge')
+  const [, place] = /^script:(\d+: .*)/s.exec(error) ?? []
+  return place ? new Refusal(400, 'scriptLine', place) : new Refusal(400, 'scriptFailed', error)
+}

@@ -1,0 +1,71 @@
+import { parentPort } from 'node:worker_threads'
+import { LuaFactory } from 'wasmoon'
+
+const factory = new LuaFactory()
+const megabyte = 2 ** 20
+const removed = ['io', 'os', 'package', 'require', 'debug', 'load', 'loadfile', 'dofile', 'print', 'warn', 'collectgarbage']
+
+// Answers a function that tells afterwards what the script has added, and set in the elements that it was given. It copies plain
+// values alone, by functions that the script can't replace.
+const prelude = `
+local given, added, type, pairs, ipairs, rawget, error = form, {}, type, pairs, ipairs, rawget, error
+local answerFields = { 'visible', 'name', 'text', 'value', 'quantity', 'price' }
+local lineFields = { 'name', 'description', 'quantity', 'price', 'unitCategory', 'unit', 'selector' }
+
+local function copy(from, fields)
+  local values = {}
+  for _, field in ipairs(fields) do
+    local value = rawget(from, field)
+    local kind = type(value)
+    -- Infinite less infinite is no number.
+    if kind == 'string' or kind == 'boolean' or (kind == 'number' and value - value == 0) then values[field] = value end
+  end
+  return values
+end
+
+local function answers(element, left)
+  local values = copy(left, answerFields)
+  for name, child in pairs(element) do
+    local now = rawget(left, name)
+    if type(child) == 'table' and child.type and type(now) == 'table' then values[name] = answers(child, now) end
+  end
+  return values
+end
+
+function addItem(item)
+  if type(item) ~= 'table' then error('addItem takes a table: addItem{name = "Board", quantity = 2}', 2) end
+  if #added == 2000 then error('too many lines', 2) end
+  added[#added + 1] = copy(item, lineFields)
+end
+
+return function() return { items = added, form = type(form) == 'table' and answers(given, form) or {} } end`
+
+/** Runs one script in a state of its own, which gets plain tables: objects of this side would lead it to their constructors. */
+async function run({ script, form }) {
+  const { global } = await factory.createEngine({ enableProxy: false, traceAllocations: true })
+  const { lua, address } = global
+  const call = (results) => global.assertOk(lua.lua_pcallk(address, 0, results, 0, 0, null))
+  try {
+    // Room for the way down into nested elements, which the engine takes for granted.
+    lua.luaL_checkstack(address, 1000, null)
+    for (const name of removed) global.set(name, undefined)
+    global.setMemoryMax(32 * megabyte)
+    global.set('form', form)
+    global.loadString(prelude)
+    call(1)
+    global.set('form', form)
+    global.loadString(script, '=script')
+    call(0)
+    call(1)
+    return global.getValue(-1)
+  } catch (failure) {
+    // Beyond Lua's own errors nothing is whole any more, and this thread ends.
+    if (failure.constructor !== Error) throw failure
+    return { error: failure.message.split('\nstack traceback:')[0] }
+  } finally {
+    global.close()
+  }
+}
+
+parentPort.on('message', async (work) => parentPort.postMessage(await run(work)))
+parentPort.postMessage('ready')
