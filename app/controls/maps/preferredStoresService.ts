@@ -1,7 +1,6 @@
 import { showError } from '../../core/dialogs/errors'
 import { http } from '../../core/requests/http'
-import { escapeMarkup } from '../../core/texts/markup'
-import { confirmDelete } from '../../core/dialogs/messages'
+import { confirmDelete, deleteQuestion } from '../../core/dialogs/messages'
 import { res } from '../../core/texts/texts'
 import { underWait } from '../../core/dialogs/waits'
 
@@ -33,7 +32,7 @@ export const preferredStoresService = {
   removeUserPreferredStore: (id: number) => http.delete(`userpreferredstores/${id}`),
 
   async removeUserPreferredStoreWithConfirm(store: PreferredStore, done: () => void) {
-    const confirmMsg = res('QV.DELETECONFIRM1') + escapeMarkup(store.banner || store.name || '') + res('QV.DELETECONFIRM2')
+    const confirmMsg = deleteQuestion(store.banner || store.name)
     if (!await confirmDelete({ caption: res('SETTINGS.FAVORITE'), confirmMsg })) return
     try {
       await underWait(() => preferredStoresService.removeUserPreferredStore(store.id))

@@ -4,6 +4,7 @@ import { on } from '../events'
 import { nextLayer } from './layers'
 import { pageState } from '../pageState'
 import { getMessageFromRes } from '../requests/serverErrorText'
+import { escapeMarkup } from '../texts/markup'
 import { res, textOr } from '../texts/texts'
 
 /** Messages are formatting markup: put names of users into escapeMarkup. Buttons take a text or its key. */
@@ -127,7 +128,10 @@ export function confirm(request: ConfirmRequest = {}) {
 export const quitPageConfirm = () =>
   confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY' })
 
-/** Asks before something is deleted: if (await confirmDelete({ confirmMsg })) ... */
+/** The question before something that has a name is deleted. */
+export const deleteQuestion = (name?: string | null) => res('QV.DELETECONFIRM1') + escapeMarkup(name || '') + res('QV.DELETECONFIRM2')
+
+/** Asks before something is deleted: if (await confirmDelete({ confirmMsg: deleteQuestion(name) })) ... */
 export const confirmDelete = ({ caption, confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
   confirm({ caption, msg: confirmMsg, yesText: confirmText, noText: 'QV.CANCEL', danger: true })
 

@@ -45,7 +45,15 @@ export const hasScreen = (address: string) =>
   router.resolve(`/${address.replace(/^\//, '')}`).matched.at(-1)?.path !== nowhere
 
 /** The screen that is shown: it outlives changes of the address that are meant to keep it. */
-export const screen = shallowReactive({ route: markRaw(router.currentRoute.value) as RouteLocationNormalizedLoaded, key: 0 })
+export const screen = shallowReactive({
+  route: markRaw(router.currentRoute.value) as RouteLocationNormalizedLoaded,
+  key: 0,
+  /** Whether a step back led here, the browser's or that of a screen's back arrow. */
+  cameBack: false,
+})
+
+/** Set by who is about to lead back; the position in the browser's history tells the browser's own steps. */
+export const way = { back: false, position: 0 }
 
 /** Changes of the address that keep the running screen, on their way. */
 export const held = new Set<string>()
@@ -81,12 +89,15 @@ router.beforeEach((to, from) => {
 })
 
 router.afterEach((to, from, failure) => {
+  const position = Number(globalThis.history?.state?.position ?? 0)
+  const cameBack = way.back || position < way.position
+  Object.assign(way, { back: false, position })
   if (failure) {
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     endLoading()
     broadcast('routeChangeCanceled')
   } else if (!keepsScreen(to, from)) {
-    Object.assign(screen, { route: markRaw(to), key: screen.key + 1 })
+    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack })
   }
 })
 

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { pageState } from '../pageState'
-import { beforeLeave } from './router'
+import { beforeLeave, way } from './router'
 import type { TextKey } from '../texts/texts'
 
 /** What a screen says about the frame around it. */
@@ -24,9 +24,17 @@ const state = pageState(() => ({ frame: {} as ScreenFrame }))
 /** What the running screen said. */
 export const screenFrame = () => state.frame
 
-/** Says title, back and leaving of a screen, once, in its controller. Ends with the screen. */
+/**
+ * Says title, back and leaving of a screen, once, in its controller. Ends with the screen.
+ * Answers the way back, for a button "Save" that leads there too.
+ */
 export function useScreen(frame: ScreenFrame) {
-  state.frame = frame
+  const back = () => {
+    way.back = true
+    frame.back?.()
+  }
+  state.frame = { ...frame, back: frame.back && back }
   onScopeDispose(() => { state.frame = {} })
   if (frame.beforeLeave) beforeLeave(frame.beforeLeave)
+  return back
 }

@@ -1,93 +1,113 @@
-import { computed, getCurrentInstance, onScopeDispose, provide, reactive, ref, type Ref } from 'vue'
-import { editingKey } from './editing'
-import { showError } from '../dialogs/errors'
-import { broadcast, on } from '../events'
-import { escapeMarkup } from '../texts/markup'
-import { confirmDelete } from '../dialogs/messages'
-import { navigateTo, show404, updateUrl } from '../navigation/navigation'
-import type { RecordService } from '../requests/recordService'
-import { beforeLeave, router } from '../navigation/router'
-import { serverUrls } from '../requests/serverUrls'
-import { res, type TextKey } from '../texts/texts'
+import { computed, getCurrentInstance, provide, reactive, ref } from 'vue'
+import { isEditable, type AccessRight } from '../../../model/accessRights'
+import { authPersistence } from '../device/authPersistence'
+import { handleError, showError } from '../dialogs/errors'
+import { confirmDelete, deleteQuestion } from '../dialogs/messages'
 import { underWait } from '../dialogs/waits'
+import { on } from '../events'
+import { show404, updateUrl } from '../navigation/navigation'
+import type { RecordService } from '../requests/recordService'
+import { res, type TextKey } from '../texts/texts'
+import { createOnce } from './createOnce'
+import { editingKey } from './editing'
+import { askBeforeLeaving, leaveWhenSaved } from './leaving'
+import { savedRecord } from './savedRecord'
 
-interface Fields { id?: number | string | null, name?: string | null, readOnly?: boolean | null }
+interface Fields { id?: number | string | null, name?: string | null, userId?: unknown }
 
-/**
- * Loads the record whose id is in the address, or creates a new one, and saves its changes:
- * editedRecord(clientService, { path: '/client', list: '/clients' })
- * Only changed fields are saved. A refresh keeps unsaved changes, and leaving the screen waits until they are saved.
- */
-export function editedRecord<T extends Fields>(service: RecordService<T>, { path, list, fresh = {} as T, deleteCaption }: {
+interface Options<T> {
   /** The address of the record's screen, without the id. */
   path: string
-  /** The address to go to after deleting. */
-  list: string
+  /** The id that the address names; none for a new record. */
+  id?: number | string
+  /** Leaves the screen, after deleting too. */
+  back: () => void
   /** The fields of a new record. */
-  fresh?: T
+  fresh?: Partial<T>
+  /** The user's right to records of this kind. */
+  right?: () => AccessRight | null | undefined
+  /** More of the query that reads it. */
+  query?: object
+  /** A new record is stored at once as a draft, so that others can belong to it. */
+  draft?: object
+  /** Every field is stored as soon as it is left, without a button "Save". */
+  savesItself?: boolean
   deleteCaption?: TextKey
-}) {
-  const record = ref() as Ref<T | undefined>
-  /** The record as the server has it. */
-  let stored = {} as T
-  let lastSave: Promise<unknown> = Promise.resolve()
+}
 
-  function idInAddress() {
-    const { lang, ...ids } = router.currentRoute.value.params
-    return Object.values(ids).flat().find(Boolean)
+/**
+ * The record of a screen: loads the one that the address names, or begins a new one.
+ *   const view = editedRecord<Client>(clientService, { path: '/client', id: addressParams().clientId, back })
+ * The screen's button "Save" calls `view.save()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
+ */
+export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
+  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption } = options
+  const once = createOnce()
+  const saved = savedRecord<T>({ update: (sent, modified, how) => service.update(sent.id!, sent, modified, how) })
+  const { record } = saved
+  const isLoaded = ref(false)
+  const isNew = !id
+
+  /** What was typed before the record arrived is kept. */
+  function arrive(found: T) {
+    saved.take(found)
+    isLoaded.value = true
+    if (!id) updateUrl(`${path}/${found.id}`)
   }
 
-  const changedFields = () => (Object.keys(record.value ?? {}) as (keyof T)[])
-    .filter((field) => JSON.stringify(record.value![field]) !== JSON.stringify(stored[field]))
-
   async function load() {
-    const id = idInAddress()
+    const known = record.value?.id ?? id
     try {
-      const found = await underWait(() => (id ? service.get(id) : service.create(fresh)))
-      const unsaved = Object.fromEntries(changedFields().map((field) => [field, record.value![field]]))
-      stored = structuredClone(found)
-      record.value = { ...found, ...unsaved }
-      if (!id) updateUrl(`${path}/${found.id}`)
+      if (known) arrive(await underWait(() => service.get(known, query)))
+      else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
-      if ((failure as { status: number }).status === 404) show404()
+      if ((failure as { status?: number }).status === 404) show404()
       else showError(failure, { retry: load })
     }
   }
 
-  /** Saves run one after another, so an older value cannot replace a newer one. */
-  function save() {
-    const saving = lastSave.catch(() => {}).then(async () => {
-      const fields = changedFields()
-      if (!fields.length) return
-      const sent: T = JSON.parse(JSON.stringify(record.value))
-      await service.update(sent.id!, sent, fields).catch((failure) => { showError(failure); throw failure })
-      for (const field of fields) stored[field] = sent[field]
-    })
-    lastSave = saving
-    return saving
+  const create = async (sent: Partial<T>, more?: object) =>
+    arrive(await once((requestKey) => service.create({ ...fresh, ...sent }, { ...more, requestKey })))
+
+  let creating: Promise<void> | undefined
+  async function store(only?: (keyof T)[]) {
+    if (!record.value?.id && saved.isChanged()) await (creating ??= create(record.value!).finally(() => { creating = undefined }))
+    if (record.value?.id) await saved.save(only)
   }
+
+  /** Says what failed and raises it again, so that whoever goes on after saving doesn't. */
+  const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch(handleError)
 
   async function remove() {
-    const { id, name } = record.value!
-    const confirmMsg = res('QV.DELETECONFIRM1') + escapeMarkup(name ?? '') + res('QV.DELETECONFIRM2')
+    const confirmMsg = deleteQuestion(record.value?.name)
     if (!await confirmDelete({ caption: deleteCaption && res(deleteCaption), confirmMsg })) return
-    // Without changes, leaving the screen does not save the deleted record.
-    stored = record.value!
-    await underWait(() => service.remove(id!)).then(() => navigateTo(list), showError)
+    await underWait(() => service.remove(record.value!.id!)).then(() => {
+      saved.forgetChanges()
+      back()
+    }, showError)
   }
 
-  const share = () => underWait(() => service.share(record.value!.id!))
-    .then((shareId) => broadcast('share-url', { permalink: `${serverUrls.domainName()}${path}/${shareId}` }), showError)
-
-  beforeLeave(() => underWait(save).then(() => true, () => false))
-  const saveNow = () => { save() }
-  globalThis.addEventListener?.('pagehide', saveNow)
-  onScopeDispose(() => globalThis.removeEventListener?.('pagehide', saveNow))
+  if (isNew) {
+    saved.take(fresh as T)
+    saved.forgetChanges()
+  }
+  if (savesItself) {
+    leaveWhenSaved(store)
+    saved.saveOnClosing()
+  } else {
+    askBeforeLeaving(saved.isChanged)
+  }
   on('refresh', load)
-  on('back-online', () => { if (!record.value) load() })
+  on('back-online', () => { if (!isLoaded.value) load() })
   load()
 
-  const editing = reactive({ record, save, remove, share, isReadOnly: computed(() => !!record.value?.readOnly) })
-  if (getCurrentInstance()) provide(editingKey, editing)
-  return editing
+  const view = reactive({
+    record, isLoaded, isNew, save, remove, back,
+    isChanged: computed(saved.isChanged),
+    isReadOnly: computed(() => !!record.value?.id && !isEditable(right?.(), record.value, authPersistence.getUserId())),
+    /** A field that saves itself waits for this, and tries again when it fails. */
+    saveField: savesItself ? () => store().catch(handleError) : undefined,
+  })
+  if (getCurrentInstance()) provide(editingKey, view)
+  return view
 }

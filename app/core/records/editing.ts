@@ -1,4 +1,10 @@
 import type { InjectionKey } from 'vue'
 
-/** What editedRecord provides to the fields of its screen. */
-export const editingKey: InjectionKey<{ save: () => unknown, isReadOnly: boolean }> = Symbol('editing')
+/** What editedRecord tells the fields of its screen. */
+export interface Editing {
+  isReadOnly: boolean
+  /** Of a record that saves itself: stores what the field changed. */
+  saveField?: () => Promise<unknown>
+}
+
+export const editingKey: InjectionKey<Editing> = Symbol('editing')

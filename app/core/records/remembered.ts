@@ -1,14 +1,24 @@
-import { computed, type WritableComputedRef } from 'vue'
+import { customRef, type Ref } from 'vue'
 import { authPersistence } from '../device/authPersistence'
 
-/** A ref whose value is kept in the browser's storage and has the type of its fallback: const tab = remembered('ClientTab', 'all') */
-export function remembered<T extends string | number | boolean>(key: string, fallback: T): WritableComputedRef<T> {
+/**
+ * A ref that the device keeps, with the type of its fallback: const tab = remembered('ClientTab', 'all', ['focus', 'all'])
+ * The next visit begins with the fallback when nothing is stored, something that is none of `choices`, or 0.
+ */
+export function remembered<T extends string | number | boolean>(key: string, fallback: T, choices?: readonly T[]): Ref<T> {
   const kinds = { string: String, number: Number, boolean: Boolean }
-  return computed({
+  const stored = authPersistence.getValue(key)
+  const known = stored ? kinds[typeof fallback as 'string'](stored) as T : fallback
+  let value = choices && !choices.includes(known) ? fallback : known
+  return customRef((track, trigger) => ({
     get() {
-      const stored = authPersistence.getValue(key)
-      return stored === null || stored === '' ? fallback : kinds[typeof fallback as 'string'](stored) as T
+      track()
+      return value
     },
-    set: (value) => authPersistence.setValue(key, value),
-  })
+    set(next) {
+      value = next
+      authPersistence.setValue(key, next)
+      trigger()
+    },
+  }))
 }

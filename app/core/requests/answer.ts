@@ -9,6 +9,8 @@ export interface Request {
   /** Answer a file, as a Blob. */
   bytes?: boolean
   signal?: AbortSignal
+  /** Goes out although the page is closing. Small writes do so by themselves. */
+  keepalive?: boolean
 }
 
 /** What came back. A failure is rejected with one too: status -1 when no answer came. */

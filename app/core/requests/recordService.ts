@@ -4,12 +4,12 @@ type Id = number | string
 
 /** The requests that every kind of record has: const clientService = { ...recordService<Client>('client'), getClients } */
 export const recordService = <T extends object>(name: string) => ({
-  get: (id: Id) => http.get<T>(`${name}/${id}`),
-  create: (record: T, query?: object) => http.post<T>(name, record, query),
-  /** Sends the whole record; the server changes only the fields named in `modified`. */
-  update: (id: Id, record: T, modified: (keyof T)[]) => http.put<T>(`${name}/${id}`, record, { modified: modified.join('|') }),
+  get: (id: Id, query?: object) => http.get<T>(`${name}/${id}`, query),
+  create: (record: Partial<T>, query?: object) => http.post<T>(name, record, query),
+  /** Sends a record or a part of it; the server changes only the fields named in `modified`. */
+  update: (id: Id, record: Partial<T>, modified: string[], { keepalive }: { keepalive?: boolean } = {}) =>
+    http.send<T | undefined>({ url: `${name}/${id}`, method: 'PUT', body: record, query: { modified: modified.join('|') }, keepalive })
+      .then(({ data }) => data),
   remove: (id: Id) => http.delete(`${name}/${id}`),
-  /** Answers the id for a share link. */
-  share: (id: Id) => http.post<string>(`${name}/${id}/share`),
 })
 export type RecordService<T extends object> = ReturnType<typeof recordService<T>>

@@ -19,8 +19,8 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
   const { url, method = 'GET', query = {}, bytes, signal } = request
   const config = { url, method, query }
   const content = contentOf(request)
-  // With keepalive a request finishes after its page was closed. Browsers refuse it for bodies above 64 KB.
-  const keepalive = method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000
+  // With keepalive a request finishes after its page was closed. Browsers refuse it when all that is on its way exceeds 64 KB.
+  const keepalive = request.keepalive ?? (method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000)
   const message = { method, signal, keepalive, ...content }
   const address = addressOf(url, query)
   let answer: Answer

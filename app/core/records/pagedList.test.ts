@@ -1,0 +1,56 @@
+import { effectScope, nextTick, ref } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { broadcast } from '../events'
+import { freshPage } from '../pageState'
+import { pagedList, type ListQuery, type ListTab, type Lists } from './pagedList'
+
+const page = ({ skip, take }: ListQuery, total: number) => ({ items: Array.from({ length: Math.min(take, total - skip) }, (_, n) => ({ id: skip + n })), total })
+const settled = () => new Promise((done) => setTimeout(done))
+const inScope = <T>(work: () => T) => effectScope().run(work)!
+
+beforeEach(() => {
+  freshPage()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+})
+
+test('one answer fills all tabs; pages go on from what is there, also after a failed one; a refresh begins anew', async () => {
+  const ask = vi.fn(async (query: ListQuery): Promise<Lists<{ id: number }>> => ({ all: page(query, 60), focus: page(query, 3) }))
+  const tab = ref<ListTab>('all')
+  const list = inScope(() => pagedList('test', ask, { tab }))
+  await settled()
+  expect([list.items?.length, list.hasMore, list.lists.focus?.total]).toEqual([25, true, 3])
+
+  ask.mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
+  list.more()
+  await settled()
+  expect([list.failure, list.items?.length]).toEqual(['Busy', 25])
+  for (const _ of [1, 2]) {
+    list.more()
+    await settled()
+  }
+  expect([list.items?.map(({ id }) => id), list.hasMore]).toEqual([Array.from({ length: 60 }, (_, n) => n), false])
+
+  broadcast('refresh')
+  await settled()
+  expect(ask.mock.lastCall).toMatchObject([{ skip: 0, take: 25 }])
+  expect(list.items?.length).toBe(25)
+})
+
+test('a search asks half a second after the last key, in all statuses, and an older answer never wins', async () => {
+  const answers: ((lists: Lists<{ id: number }>) => void)[] = []
+  const ask = vi.fn((_: ListQuery) => new Promise<Lists<{ id: number }>>((answer) => answers.push(answer)))
+  const list = inScope(() => pagedList('test', ask, { tab: ref<ListTab>('found'), status: ref(11), searchSize: 50 }))
+  expect(ask.mock.lastCall![0].statusFilter).toBe(11)
+  for (const text of ['r', 'ro']) {
+    list.search = text
+    await nextTick()
+    await vi.advanceTimersByTimeAsync(499)
+  }
+  expect(ask).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(ask.mock.lastCall).toEqual([{ filter: 'ro', statusFilter: undefined, skip: 0, take: 50 }])
+  answers[1]({ found: { items: [{ id: 2 }], total: 1 } })
+  answers[0]({ found: { items: [{ id: 1 }], total: 1 } })
+  await settled()
+  expect(list.items).toEqual([{ id: 2 }])
+})

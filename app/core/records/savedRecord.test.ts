@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest'
+import { savedRecord } from './savedRecord'
+
+interface Note { id?: number, title?: string, body?: string, total?: number }
+
+test('a save names what changed, keeps what is typed meanwhile and takes what the server worked out', async () => {
+  const update = vi.fn(async (sent: Partial<Note>): Promise<Partial<Note>> => {
+    saved.record.value!.body = 'typed meanwhile'
+    return { ...sent, total: 12, body: 'by a colleague' }
+  })
+  const saved = savedRecord<Note>({ update })
+  saved.take({ id: 1, title: 'Roof', body: '', total: 0 })
+  saved.record.value!.title = 'New roof'
+  await saved.save()
+  expect(update.mock.calls.map(([, modified]: unknown[]) => modified)).toEqual([['title']])
+  expect(saved.record.value).toEqual({ id: 1, title: 'New roof', body: 'typed meanwhile', total: 12 })
+
+  await saved.save()
+  expect(update.mock.lastCall).toMatchObject([{ body: 'typed meanwhile' }, ['body']])
+})
+
+test('a failed save keeps its changes for the next one, which waits for it', async () => {
+  const answers = [Promise.reject(new Error('full')), Promise.resolve(undefined)]
+  const update = vi.fn((_: Partial<Note>) => answers.shift()!)
+  const saved = savedRecord<Note>({ update })
+  saved.take({ id: 1, title: 'Roof' })
+  saved.record.value!.title = 'Porch'
+  const first = saved.save()
+  saved.record.value!.title = 'Garage'
+  const second = saved.save()
+  await expect(first).rejects.toThrow('full')
+  await second
+  expect([update.mock.lastCall![0].title, saved.isChanged()]).toEqual(['Garage', false])
+})
+
+test('parts of a field can be saved by themselves', async () => {
+  const update = vi.fn(async () => undefined)
+  const saved = savedRecord<{ id: number, design: Record<number, string> }>({
+    update,
+    parts: (field, now, before) => (field === 'design'
+      ? Object.keys(now as object).filter((id) => (now as never)[id] !== (before as never)[id]).map((id) => `design.${id}`)
+      : undefined),
+  })
+  saved.take({ id: 1, design: { 7: 'oak', 8: '' } })
+  saved.record.value!.design[8] = 'pine'
+  await saved.save()
+  expect(update).toHaveBeenCalledWith(expect.anything(), ['design.8'])
+})

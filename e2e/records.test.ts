@@ -1,0 +1,98 @@
+import type { Page, Route } from 'playwright'
+import { expect, test } from 'vitest'
+import { member, openIn } from './browser'
+
+const save = (page: Page) => page.getByRole('button', { name: 'Save' }).click()
+const name = (page: Page) => page.getByLabel('Client Name')
+const phone = (page: Page) => page.getByLabel('Phone', { exact: true })
+const writes = (page: Page, answer: (route: Route) => unknown) =>
+  page.route('**/vostrand/api/client/*', (route) => (route.request().method() === 'PUT' ? answer(route) : route.fallback()))
+
+async function newClient(page: Page, called: string) {
+  await page.getByRole('button', { name: 'New Client' }).click()
+  await page.waitForURL(/\/client\/\d+/)
+  await name(page).fill(called)
+  await save(page)
+  await page.getByRole('link', { name: called }).click()
+  await phone(page).waitFor()
+  return new URL(page.url()).pathname
+}
+
+test('what was typed survives a refresh, another tab, a refused save and a careless step back', async () => {
+  const context = await member()
+  const [page, other] = [await openIn(context, '/clients'), await openIn(context)]
+  const address = await newClient(page, 'Zoé Neuve')
+
+  // A refresh keeps what is not saved yet, and a second tab changes another field alone.
+  await phone(page).fill('613 555 0100')
+  await page.evaluate(() => window.dispatchEvent(new Event('online')))
+  await other.goto(address)
+  await name(other).fill('Zoé Neuville')
+  await save(other)
+  await other.waitForURL('**/clients')
+
+  // A refused save says so and keeps the text; a step back asks.
+  await writes(page, (route) => route.fulfill({ status: 500, json: { errorMsg: 'The disk is full.' } }))
+  await save(page)
+  await page.getByText('The disk is full.').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await page.getByRole('button', { name: 'Stay' }).click()
+  expect(await phone(page).inputValue()).toBe('613 555 0100')
+
+  await page.unroute('**/vostrand/api/client/*')
+  await save(page)
+  await page.waitForURL('**/clients')
+  await page.goto(address)
+  expect([await name(page).inputValue(), await phone(page).inputValue()]).toEqual(['Zoé Neuville', '613 555 0100'])
+})
+
+test('a new record that is refreshed at once, or saved twice on a slow line, stands once in the list', async () => {
+  const context = await member()
+  const page = await openIn(context, '/client')
+  await page.waitForURL(/\/client\/\d+/)
+  await page.reload()
+  await name(page).fill('Once Only')
+  await writes(page, (route) => setTimeout(() => route.continue(), 1000))
+  await page.getByRole('button', { name: 'Save' }).dblclick()
+  await page.getByRole('link', { name: 'Once Only' }).waitFor()
+  expect(await page.getByRole('listitem').filter({ hasText: 'Once Only' }).count()).toBe(1)
+})
+
+test('whoever opens a row far down and comes back finds it, brought up to date', { timeout: 60_000 }, async () => {
+  const context = await member()
+  const page = await openIn(context, '/clients')
+  await page.evaluate(async () => {
+    const token = JSON.parse(localStorage['ls.Token'])
+    const headers = { 'Authorization': `Bearer ${token}`, 'Content-Type': 'application/json' }
+    for (let n = 1; n <= 320; n++) {
+      await fetch('/vostrand/api/client', { method: 'POST', headers, body: JSON.stringify({ name: `Client ${String(n).padStart(3, '0')}` }) })
+    }
+  })
+  await page.reload()
+  for (const _ of [1, 2, 3]) await page.getByRole('button', { name: 'Load more' }).click()
+  const row = page.getByRole('link', { name: 'Client 251' })
+  await row.scrollIntoViewIfNeeded()
+  const before = await row.boundingBox()
+  await row.click()
+  await name(page).fill('Client 251b')
+  await save(page)
+  await page.getByRole('link', { name: 'Client 251b' }).waitFor()
+  expect(Math.abs((await row.boundingBox())!.y - before!.y)).toBeLessThan(60)
+  // No more rows than a key can redraw at once.
+  expect(await page.getByRole('listitem').count()).toBeLessThan(270)
+})
+
+test('a record that saves itself has what was typed right before a reload', async () => {
+  const context = await member()
+  const page = await openIn(context, '/controls.html?only=SavedField')
+  const field = page.getByRole('textbox').first()
+  await field.fill('First')
+  await field.blur()
+  const id = await page.waitForFunction(() => fetch('/vostrand/api/clients', { headers: { Authorization: `Bearer ${JSON.parse(localStorage['ls.Token'])}` } })
+    .then((answer) => answer.json()).then(({ all }) => all.items[0]?.id))
+  await page.goto(`/controls.html?only=SavedField&record=${await id.jsonValue()}`)
+  await field.fill('Last words')
+  await page.reload()
+  await page.waitForFunction(() => document.querySelector('input')?.value === 'Last words')
+})
