@@ -4,7 +4,8 @@ import { broadcast } from '../events'
 import { freshPage } from '../pageState'
 import { pagedList, type ListQuery, type ListTab, type Lists } from './pagedList'
 
-const page = ({ skip, take }: ListQuery, total: number) => ({ items: Array.from({ length: Math.min(take, total - skip) }, (_, n) => ({ id: skip + n })), total })
+const page = ({ skip, take }: ListQuery, total: number) =>
+  ({ items: Array.from({ length: Math.min(take, total - skip) }, (_, n) => ({ id: skip + n })), total })
 const settled = () => new Promise((done) => setTimeout(done))
 const inScope = <T>(work: () => T) => effectScope().run(work)!
 
