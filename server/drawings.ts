@@ -1,6 +1,6 @@
 import * as v from 'valibot'
+import { scrubRecord, turnDrawing, type Scrub } from '../model/drawing'
 import { digits } from '../model/record'
-import { scrubRecord, type Scrub } from '../model/scrub'
 import { attempts } from './core/attempts'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -14,17 +14,15 @@ export function drawings({ route, db, uploads }: House) {
   route('POST scrub', 'user', (ask) => {
     const { id, refId, projectId, type: host, lines, objects } = check(scrubRecord, ask.body)
     const type = host === 'form' ? 'scrub-form' : host || 'scrub'
-    return db.together(() => {
-      const isOver = !!id && String(id) === String(refId)
-      const upload = isOver ? uploads.own(ask, id, projectId) : addSheet()
-      const scrubId = db.get<{ id: number }>(sql`
-        insert into drawing (id, upload, type, data) values (${newKey()}, ${upload.id}, ${type}, ${{ lines, objects }})
-        on conflict (upload) do update set type = excluded.type, data = excluded.data returning id`)!.id
-      // The first drawing of a form's question names the group of all that follow.
-      if (!isOver && type === 'scrub-form') db.run(sql`update upload set ref = ${refId ?? scrubId} where id = ${upload.id}`)
-      if (upload.record) uploads.holderOf(upload.kind).drawn?.(ask, upload.record, { imageId: upload.id, scrubId, type })
-      return { id: scrubId, refId: upload.id, type }
-    })
+    const isOver = !!id && id === refId
+    const upload = isOver ? uploads.own(ask, id, projectId) : addSheet()
+    const scrubId = db.get<{ id: number }>(sql`
+      insert into drawing (id, upload, type, data) values (${newKey()}, ${upload.id}, ${type}, ${{ lines, objects }})
+      on conflict (upload) do update set type = excluded.type, data = excluded.data returning id`)!.id
+    // The first drawing of a form's question names the group of all that follow.
+    if (!isOver && type === 'scrub-form') db.run(sql`update upload set ref = ${refId ?? scrubId} where id = ${upload.id}`)
+    if (upload.record) uploads.holderOf(upload.kind).drawn?.(ask, upload.record, { imageId: upload.id, scrubId, type })
+    return { id: scrubId, refId: upload.id, type }
 
     /** A white picture to draw on. */
     function addSheet() {
@@ -35,7 +33,7 @@ export function drawings({ route, db, uploads }: House) {
         values (${id}, ${workspace}, ${ask.caller.user}, ${kind}, ${type}, ${record}, ${new Date()})`)
       return { id, kind, record }
     }
-  })
+  }, large)
 
   function read(id: string) {
     const row = db.get<{ upload: number, type: string, record: number | null, data: string }>(sql`
@@ -56,38 +54,24 @@ export function drawings({ route, db, uploads }: House) {
     const { projectId, lines, objects } = check(v.partial(scrubRecord), ask.body)
     const { type, upload: refId } = read(ask.params.id)
     const id = Number(ask.params.id)
-    return db.together(() => {
-      const { record, kind } = uploads.own(ask, refId, projectId)
-      db.run(sql`update drawing set data = ${{ lines, objects }} where id = ${id}`)
-      if (record) uploads.holderOf(kind).drawn?.(ask, record, { imageId: refId, scrubId: id, type })
-      return { id, refId, type }
-    })
-  })
+    const { record, kind } = uploads.own(ask, refId, projectId)
+    db.run(sql`update drawing set data = ${{ lines, objects }} where id = ${id}`)
+    if (record) uploads.holderOf(kind).drawn?.(ask, record, { imageId: refId, scrubId: id, type })
+    return { id, refId, type }
+  }, large)
 
   route('PUT uploadtransform/:id', 'user', (ask) => {
     const { rotation } = check(quarters, ask.body)
     const { id } = uploads.own(ask, ask.params.id, ask.query.projectId)
-    db.together(() => {
-      db.run(sql`update upload set rotation = (rotation + ${rotation}) % 360 where id = ${id}`)
-      const drawing = db.get<{ data: string }>(sql`select data from drawing where upload = ${id}`)
-      if (drawing) db.run(sql`update drawing set data = ${turned(JSON.parse(drawing.data), rotation)} where upload = ${id}`)
-    })
+    db.run(sql`update upload set rotation = (rotation + ${rotation}) % 360 where id = ${id}`)
+    const drawing = db.get<{ data: string }>(sql`select data from drawing where upload = ${id}`)
+    if (!drawing) return
+    let turned: Scrub = JSON.parse(drawing.data)
+    for (let angle = 0; angle < rotation; angle += 90) turned = turnDrawing(turned)
+    db.run(sql`update drawing set data = ${turned} where upload = ${id}`)
   })
 }
 
+/** Hundreds of strokes are long. */
+const large = { bodyLimit: 5_000_000 }
 const quarters = v.object({ rotation: v.pipe(digits, v.multipleOf(90), v.transform((angle) => ((angle % 360) + 360) % 360)) })
-
-/** A drawing goes with its picture. Points lie between -1 and 1, y upwards. */
-function turned({ lines, objects }: Scrub, rotation: number) {
-  const turn = (points: number[]) => {
-    const all = [...points]
-    for (let angle = 0; angle < rotation; angle += 90) {
-      for (let i = 0; i + 1 < all.length; i += 2) [all[i], all[i + 1]] = [all[i + 1], -all[i]]
-    }
-    return all
-  }
-  return {
-    lines: lines?.map((stroke) => ({ ...stroke, line: turn(stroke.line) })),
-    objects: objects?.map((object) => ({ ...object, points: turn(object.points) })),
-  }
-}

@@ -96,7 +96,7 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
   await vi.waitFor(() => expect(kept()).toEqual([]))
   expect([db.all(sql`select id from file`), errors.mock.calls]).toEqual([[], []])
 
-  await send({ 'wall.jpg': await photo().toBuffer() })
+  await send({ 'wall.bin': Buffer.alloc(9_000_000) }, 'upload/photo?convert=0')
   const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
   const folder = mkdtempSync(join(tmpdir(), 'bildora-'))
   mkdirSync(join(folder, String(id)))

@@ -54,11 +54,13 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     // The first upload of a form's question names the group of all that follow.
     const isGrouped = ['form', 'template'].includes(type)
     const ref = isGrouped ? (parentId && refId) || entries[0].id : undefined
-    db.together(() => arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
-      insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude)
-      values (${entries[i].id}, ${workspace}, ${caller.user}, ${type}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
-        ${new Date()}, ${takenOn}, ${latitude}, ${longitude})`)))
-    return { ...entries[0], ...entries.length > 1 && { uploads: entries } }
+    return () => {
+      arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
+        insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude)
+        values (${entries[i].id}, ${workspace}, ${caller.user}, ${type}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
+          ${new Date()}, ${takenOn}, ${latitude}, ${longitude})`))
+      return { ...entries[0], ...entries.length > 1 && { uploads: entries } }
+    }
   })
 
   /** Another record gets the same file. */
