@@ -10,6 +10,9 @@ const compare = (a: number, b: number) => Number(a > b) - Number(a < b)
 export const getSortedChildren = (element: Root) =>
   (element?.children ?? []).toSorted((a, b) => compare(a.order ?? Infinity, b.order ?? Infinity))
 
+/** All of them, as they are shown. */
+export const elementsInOrder = (element: FormElement): FormElement[] => [element, ...getSortedChildren(element).flatMap(elementsInOrder)]
+
 /** Gives a place to the elements that have none, behind the siblings that are stored before them. */
 export function fixChildrenOrder(root: Root) {
   for (const { children } of allElements(root)) {

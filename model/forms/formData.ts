@@ -5,16 +5,17 @@ import type { FormElement } from './formElement'
 /** What scripts read of an element: its fields, and under their property names its children. */
 export type ElementData = Record<string, unknown>
 
-/** The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way. */
-export function buildData(root?: FormElement | null) {
-  return root ? { form: withChildren(root) } : undefined
+/** The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way, by their labels
+ *  as long as the form is edited. With `keepNames` a script finds them where they were, though it has changed the label. */
+export function buildData(root?: FormElement | null, { keepNames = false } = {}) {
+  return root ? { form: withChildren(root, keepNames) } : undefined
 }
 
-function withChildren(element: FormElement) {
+function withChildren(element: FormElement, keepNames: boolean) {
   const data = elementData(element)
   for (const child of element.children ?? []) {
-    child.propName = uniquePropName(child, data)
-    data[child.propName] = withChildren(child)
+    child.propName = uniquePropName(child, data, keepNames)
+    data[child.propName] = withChildren(child, keepNames)
   }
   return data
 }
@@ -25,8 +26,9 @@ export function createDefaultPropName(name?: string | null) {
   return words.replace(/[^a-z0-9]+/g, '_').replace(/^(?=\d)/, '_')
 }
 
-function uniquePropName({ name, propName, customPropName }: FormElement, parent: ElementData) {
-  const wished = name && !customPropName ? createDefaultPropName(name) : propName
+function uniquePropName({ name, propName, customPropName }: FormElement, parent: ElementData, keepNames: boolean) {
+  const isNamed = customPropName || (keepNames && propName)
+  const wished = name && !isNamed ? createDefaultPropName(name) : propName
   return generateUniqueName([...Object.keys(parent), '__proto__'], wished || 'answer')
 }
 

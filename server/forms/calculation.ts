@@ -1,0 +1,103 @@
+import * as v from 'valibot'
+import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
+import { unitPrices, type ProductItem } from '../../model/documents/productItem'
+import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { elementsInOrder } from '../../model/forms/elementOrder'
+import { ElementType } from '../../model/forms/elementType'
+import { buildData, type ElementData } from '../../model/forms/formData'
+import type { FormElement } from '../../model/forms/formElement'
+import { flag, number, record, text } from '../../model/record'
+import { check } from '../core/refusal'
+import type { ScriptResult } from './scriptRunner'
+
+/** What a calculation needs for one caller. */
+export interface Means {
+  run: (script: string, form: ElementData) => Promise<ScriptResult>
+  /** The items of the catalogue that a selector names and the caller may see, the first ones first. */
+  find: (selector: string) => ProductItem[]
+}
+
+/** A line with the lowest and the highest price that the catalogue has for it. */
+export interface CalculatedLine { line: ShoppingItem, prices: number[] }
+
+const lineRecord = record({
+  name: text(512), description: text(8192), quantity: number, price: number, unitCategory: text(32), unit: text(32), selector: text(1024),
+})
+type Wanted = v.InferOutput<typeof lineRecord>
+
+const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity: number, price: number })
+const settable = ['visible', 'name', 'text', 'quantity', 'price'] as const
+/** Elements whose value is the answer itself; pictures and positions are more than a script sees of them. */
+const answerable: number[] = [
+  ElementType.Numeric, ElementType.Text, ElementType.Checkbox, ElementType.DateTime, ElementType.Duration, ElementType.SingleChoice,
+]
+
+/** The templates of a design. */
+export const formsOf = (root: FormElement): FormElement[] =>
+  (root.__type === ElementType.Form ? [root] : (root.children ?? []).flatMap(formsOf))
+
+/** Runs the script of a template on its answers, writes what it sets into the elements, and answers the lines that come of it. */
+export async function calculateForm(form: FormElement, { run, find }: Means): Promise<CalculatedLine[]> {
+  const data = buildData(form, { keepNames: true })!.form
+  const result = form.script?.trim() ? await run(form.script, data) : undefined
+  if (result) applyAnswers(form, data, result.form)
+  const items = elementsInOrder(form).filter(({ __type, visible }) => __type === ElementType.Item && visible)
+  const added = check(v.array(lineRecord), result?.items ?? [])
+  const found = new Map<string, ProductItem[]>()
+  const search = (selector: string) => found.get(selector) ?? found.set(selector, find(selector)).get(selector)!
+  return [...items, ...added].map((wanted) => lineOf(form, wanted, wanted.selector ? search(wanted.selector) : []))
+}
+
+function applyAnswers(element: FormElement, given: ElementData, set: ElementData) {
+  const fields = check(setRecord, set)
+  for (const field of settable) {
+    if (field in set && set[field] !== given[field]) Object.assign(element, { [field]: fields[field] })
+  }
+  if (answerable.includes(element.__type) && set.value !== given.value) {
+    const isChoice = element.__type === ElementType.SingleChoice && set.value !== undefined
+    element.value = isChoice ? String(set.value) : set.value as FormElement['value'] ?? null
+  }
+  for (const child of element.children ?? []) {
+    const [before, after] = [given, set].map((data) => data[child.propName!] as ElementData | undefined)
+    if (before && after) applyAnswers(child, before, after)
+  }
+}
+
+function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): CalculatedLine {
+  const [{ label, value } = { label: wanted.selector, value: null }] = found
+  const prices = wanted.price == null ? found.flatMap(unitPrices) : [wanted.price]
+  const [unitCategory, unit] = wanted.unitCategory || !value
+    ? [wanted.unitCategory, wanted.unit]
+    : [value.defaultUnitCategory ?? value.unitCategory, value.defaultUnit ?? value.unit]
+  const pieces = convertQuantityWithUnitToPerItem(
+    wanted.quantity, value?.unitCategory, value?.unit, value?.unitQuantity, unitCategory, unit)
+  const line = {
+    typeId: ItemType.Item, custom: ShoppingItemOp.Auto,
+    elementId: form.id, groupName: form.name, itemSubGroupLevels: [2000 + ElementType.Form],
+    name: wanted.name ?? label, description: wanted.description,
+    productId: value?.productId, attributeGroupId: value?.attributeGroupId,
+    productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
+    inputQuantity: wanted.quantity, quantity: pieces, customQuantity: pieces,
+    price: prices[0], customPrice: prices[0],
+    unitCategory, unit, itemUnitCategory: value?.unitCategory, itemUnit: value?.unit, itemUnitQuantity: value?.unitQuantity,
+  }
+  return { line, prices: prices.length ? [Math.min(...prices), Math.max(...prices)] : [] }
+}
+
+const kept = ['id', 'order', 'customName', 'status'] as const
+const changedByHand = ['custom', 'customQuantity', 'inputQuantity', 'customPrice', 'tax', 'description', 'unitCategory', 'unit'] as const
+const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) => Object.fromEntries(fields.map((field) => [field, line[field]]))
+
+/** The lines of a template after a new calculation. What was changed by hand stays as it was typed, what was deleted by hand stays
+ *  deleted, and lines that were added by hand are none of its business. A line is known by its name. */
+export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: ShoppingItem[]): (Line | ShoppingItem)[] {
+  const left = [...before]
+  const merged = calculated.map((line) => {
+    const place = left.findIndex(({ custom, productId, name }) => custom !== ShoppingItemOp.Add && productId !== 0 && name === line.name)
+    if (place < 0) return line
+    const [old] = left.splice(place, 1)
+    if (old.custom === ShoppingItemOp.Delete) return old
+    return { ...line, ...pick(old, kept), ...old.custom === ShoppingItemOp.Update && pick(old, changedByHand) }
+  })
+  return [...merged, ...left.filter(({ custom, productId }) => custom !== ShoppingItemOp.Auto || productId === 0)]
+}
