@@ -86,7 +86,8 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
 
 const kept = ['id', 'order', 'customName', 'status'] as const
 const changedByHand = ['custom', 'customQuantity', 'inputQuantity', 'customPrice', 'tax', 'description', 'unitCategory', 'unit'] as const
-const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) => Object.fromEntries(fields.map((field) => [field, line[field]]))
+const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
+  Object.fromEntries(fields.map((field) => [field, line[field]]))
 
 /** The lines of a template after a new calculation. What was changed by hand stays as it was typed, what was deleted by hand stays
  *  deleted, and lines that were added by hand are none of its business. A line is known by its name. */
