@@ -1,3 +1,4 @@
+import type { Attachment } from './attachment'
 import type { DateLike } from './dates/dates'
 
 type Id = number | string | null
@@ -18,7 +19,7 @@ export interface ChatMessage {
   id?: Id
   msg?: string | null
   uploadGroupId?: Id
-  images?: { imageId: Id, fileName?: string | null, ext?: string | null, scrubId?: Id, comment?: string | null }[] | null
+  images?: Attachment[] | null
   userId?: Id
   userName?: string | null
   /** Nobody, for the own messages to several people. */

@@ -24,6 +24,10 @@ export const clientRecord = record({
   // Of the entry in the phone's address book that it mirrors.
   externalId: text(255),
   owner: text(255), businessId: id, isFrozen: flag, readOnly: flag,
+  // Since when it waits for a name; until then no list shows it.
+  draftOn: text(32),
+  // Of the latest message in the client's feed that the business has not read.
+  postedOn: text(32),
 })
 export type Client = v.InferOutput<typeof clientRecord> & { projectList?: ClientProjectEntry[] }
 

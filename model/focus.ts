@@ -24,6 +24,11 @@ export interface FocusItem {
   durationSec?: number | null
   /** The name of an icon. */
   img?: string | null
+  /** Of a message: the conversation in which it stands. */
+  userId?: Id
+  userName?: string | null
+  channelId?: Id
+  channelName?: string | null
   clientId?: Id
   propertyId?: Id
   projectId?: Id

@@ -128,7 +128,7 @@ function emailFault({ db }: House, email: string, user = 0): TextKey | undefined
 export const passwordFault = (password: string): TextKey | undefined => (password.length < 8 ? 'shortPassword' : undefined)
 
 /** What somebody did as a guest belongs to the account to which they sign in. */
-function takeOver({ db, tables }: House, headers: IncomingHttpHeaders, user: number) {
+function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders, user: number) {
   const guest = guestOf(db, headers)
   if (!guest) return
   db.together(() => {
@@ -136,6 +136,7 @@ function takeOver({ db, tables }: House, headers: IncomingHttpHeaders, user: num
       db.get<{ workspace: number, settings: string, location: string | null }>(sql`select workspace, settings, location from user where id = ${id}`)!
     const [from, to] = [rowOf(guest), rowOf(user)]
     for (const table of tables) db.run(sql`update ${table} set workspace = ${to.workspace}, user = ${user} where workspace = ${from.workspace}`)
+    for (const take of takenOver) take(guest, user)
     // What the account knows already stays.
     db.run(sql`update user set location = ${to.location ?? from.location},
       settings = ${{ ...JSON.parse(from.settings), ...JSON.parse(to.settings) }} where id = ${user}`)

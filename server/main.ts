@@ -1,6 +1,6 @@
 import { createServer } from './core/createServer'
 
-const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER } = process.env
+const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER, VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL } = process.env
 
 // Whoever read the log may be gone; that is no reason to stop.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
@@ -11,6 +11,8 @@ try {
     port: Number(PORT || 8080),
     pages: 'build/app',
     address: BILDORA_ADDRESS,
+    supportEmail: VITE_SUPPORT_EMAIL,
+    assistantEmail: VITE_ASSISTANT_EMAIL,
     demoProvider: !!BILDORA_DEMO_PROVIDER,
     ...BILDORA_CITY && { city: BILDORA_CITY },
   })

@@ -59,6 +59,12 @@ function settingsOf(db: Database, user: number): UserSettings {
 
 const fullName = ({ firstName, middleName, lastName }: UserSettings) => [firstName, middleName, lastName].filter(Boolean).join(' ')
 
+/** By which others know somebody; a guest has none. */
+export function userName(db: Database, user: number) {
+  const { name, settings } = rowOf(db, user)
+  return fullName(JSON.parse(settings)) || name
+}
+
 /** What a sign-in tells the application about the account. */
 export function userInfo(db: Database, user: number): UserInfo {
   const row = rowOf(db, user)

@@ -1,0 +1,83 @@
+import { ClientStatus, clientRecord } from '../model/client'
+import { sql, word } from './core/database'
+import type { House } from './core/house'
+import { notFound } from './core/refusal'
+import { resource } from './core/resource'
+import type { Ask } from './core/route'
+
+const address = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'country'] as const
+
+/** The clients of all businesses, with their contacts and properties. */
+export function clientStore(house: House) {
+  const { db } = house
+  const clients = resource(house, 'client', {
+    record: clientRecord,
+    right: 'clients',
+    columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'draftOn', 'postedOn'],
+    search: ['name', 'email', ...address, 'tel1', 'tel2', 'tel3'],
+    computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'draftOn', 'postedOn'],
+    shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'] },
+
+    save({ ask, old, next: { status, name } }) {
+      const now = new Date().toISOString()
+      const draftOn = old ? old.draftOn : ask?.query.isdraft && now
+      return {
+        statusModifiedOn: status === old?.status ? old?.statusModifiedOn : now,
+        deleted: status === ClientStatus.Deleted,
+        draftOn: name ? undefined : draftOn,
+      }
+    },
+    saved({ old, next }) {
+      if (!old && next.draftOn) removeEmptyDrafts()
+    },
+    remove: () => ({ status: ClientStatus.Deleted }),
+    answer: ({ id }) => db.get<{ owner?: string, businessId?: number }>(sql`
+      select user.name as owner, case when business is not null then workspace.id end as businessId
+      from client join user on user.id = client.user join workspace on workspace.id = client.workspace where client.id = ${id}`)!,
+  })
+
+  /** Whatever a room keeps under the id of a client. */
+  const tables = () => db.all<{ name: string }>(sql`
+    select name from sqlite_master as entry where type = 'table'
+    and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`).map(({ name }) => word(name))
+  const belongsTo = (field: string, id: number) => sql`cast(data ->> ${field} as integer) = ${id}`
+  const fields = ['clientId', 'parentClientId']
+
+  /** Who presses "New Client" and leaves again has made a draft. */
+  function removeEmptyDrafts() {
+    const yesterday = new Date(Date.now() - 24 * 3600_000)
+    for (const { id } of db.all<{ id: number }>(sql`select id from client where draftOn < ${yesterday} and found = ''`)) {
+      const isUsed = tables().some((table) => fields.some((field) => db.get(sql`select 1 from ${table} where ${belongsTo(field, id)} limit 1`)))
+      if (!isUsed) db.run(sql`delete from client where id = ${id}`)
+    }
+  }
+
+  return {
+    ...clients,
+
+    /** Gives another client all that rooms keep under the id of this one. */
+    hand(from: number, to: number) {
+      const own = sql`workspace = (select workspace from client where id = ${from})`
+      for (const table of tables()) {
+        for (const field of fields) {
+          db.run(sql`update ${table} set data = json_set(data, ${`$.${field}`}, ${to}) where ${own} and ${belongsTo(field, from)}`)
+        }
+      }
+    },
+
+    /** The client, for members of its business who may see it: whoever else has a link gets a refusal. */
+    member(ask: Ask, id: string | number) {
+      const [client] = clients.list(ask, { where: sql`id = ${Number(id) || null} or share = ${id}` }).items
+      if (!client) throw notFound()
+      return client
+    },
+
+    /** The latest step of a client's documents: clients.note(project.clientId, ClientStatus.EstimateSent) */
+    note(id: number | null | undefined, status: ClientStatus) {
+      const client = clients.get(id)
+      // Whoever deleted a client still gets answers to what was sent before.
+      if (client && !client.deleted && client.status !== status) clients.put(client.id, { status })
+    },
+  }
+}
+export type Clients = ReturnType<typeof clientStore>
