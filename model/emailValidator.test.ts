@@ -4,7 +4,7 @@ import { emailValidator } from './emailValidator'
 test.each([
   [' Zoe.B+c@Mail-1.Example.COM ', true], ['"zoe b"@example.com', true], ['zoe@[127.0.0.1]', true], ['zoé@example.ca', true],
   ['', false], [null, false], ['zoe@example', false], ['.zoe@example.com', false], ['zoe..b@example.com', false], ['zoe b@example.com', false],
-  ['zoe@example.c', false], ['a@b.ca, c@d.ca', false],
+  ['"x"<one@a.example>,<two@b.example>,"y"@c.example', false], ['"x\\" y"@c.example', false], ['"x\nBcc: y"@c.example', false], ['zoe@example.c', false], ['a@b.ca, c@d.ca', false],
 ])('%o is an address: %o', (text, valid) => expect(emailValidator.isValid(text)).toBe(valid))
 
 test.each([

@@ -57,6 +57,49 @@ test('an expired token is renewed, in every tab, with the refresh token of the s
   }
 })
 
+test('signing out ends the sign-in of this device alone', async () => {
+  const { person, signIn, form, ask } = await testHouse()
+  const phone = await person('ann@example.com')
+  const { data: desk } = await signIn('ann@example.com')
+  const refresh = ({ refresh_token }: { refresh_token: string }) => form({ grant_type: 'refresh_token', refresh_token })
+  const { data: { access_token } } = await refresh(desk)
+  expect((await ask('POST Account/Logout', { refresh_token: desk.refresh_token })).status).toBe(200)
+  const open = (token: string) => ask('GET user', undefined, { authorization: `Bearer ${token}` }).then(({ status }) => status)
+  expect([await open(desk.access_token), await open(access_token), (await refresh(desk)).status]).toEqual([401, 401, 400])
+  expect([(await phone.ask('GET user')).status, (await refresh(phone.info)).status]).toEqual([200, 200])
+})
+
+test('who got no answer to the new account gets it with the next press', async () => {
+  const { ask } = await testHouse()
+  const create = (key: string) => ask(`POST Account/Register?requestKey=${key}`, { Email: 'ann@example.com', Password: 'correct horse', ConfirmPassword: 'correct horse' })
+  const answers = [await create('a'), await create('a'), await create('b')]
+  expect(answers.map(({ status, data }) => [status, data.userName])).toEqual([[200, 'ann'], [200, 'ann'], [400, undefined]])
+})
+
+test('one address cannot fill the server with guests, and settings cannot grow for ever', async () => {
+  const { ask, guest } = await testHouse()
+  const ann = await guest()
+  expect((await ann.ask('PUT user', { firstName: 'Ann' })).status).toBe(200)
+  const guests = Array.from({ length: 310 }, (_, i) => ask('PUT user', {}, { 'guest-auth': String(i).padStart(43, '0') }))
+  expect((await Promise.all(guests)).filter(({ status }) => status === 429)).toHaveLength(11)
+
+  const fill = async (address: string) => {
+    const statuses = []
+    for (const field of ['a', 'b', 'c']) statuses.push((await ann.ask(address, { [field]: 'x'.repeat(30_000) })).status)
+    return statuses
+  }
+  for (const address of ['PUT user', 'PUT tax', 'PUT showroomsettings']) expect(await fill(address)).toEqual([200, 200, 413])
+})
+
+test('an invented address counts only when a proxy nearby has written it', async () => {
+  const { app } = await testHouse({ address: 'https://bildora.example' })
+  const guess = (remoteAddress: string) => Promise.all(Array.from({ length: 12 }, async (_, i) => (await app.inject({
+    method: 'POST', url: '/vostrand/Token', remoteAddress, headers: { 'x-forwarded-for': `8.8.8.${i}` }, payload: { username: 'ann', password: 'guess' },
+  })).statusCode))
+  expect(await guess('9.9.9.9')).toContain(429)
+  expect(await guess('::ffff:172.17.0.1')).not.toContain(429)
+})
+
 test('guessing a password gets slow, and locks nobody out for long', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => { vi.useRealTimers() })
@@ -86,11 +129,11 @@ test('the settings keep what a client wrote and the server does not know', async
 test('a lost password is replaced through the mail, once, and ends all sign-ins', async () => {
   const { ask, person, signIn, mails } = await testHouse()
   const ann = await person('ann@example.com')
-  await ann.ask('PUT user', { lang: 'fr' })
+  await ann.ask('PUT user', { lang: 'fr', displayName: 'ann\n\nhttp://evil.example' })
   for (const Email of ['ann@example.com', 'nobody@example.com']) expect(await ask('POST Account/ForgotPassword', { Email })).toMatchObject({ status: 200, data: '' })
 
   expect(mails()).toHaveLength(1)
-  expect(mails()[0]).toContain('Bonjour ann,')
+  expect(mails()[0]).toContain('Bonjour ann http://evil.example,')
   const link = /http:\/\/localhost(:\d+)?(\/\S+)/.exec(mails()[0])![2]
   expect((await ask(`GET ${link}`)).data).toContain('Choisissez un nouveau mot de passe')
 
@@ -98,8 +141,10 @@ test('a lost password is replaced through the mail, once, and ends all sign-ins'
   expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('pas identiques') })
   expect((await choose('new password')).status).toBe(200)
   expect((await choose('once more')).status).toBe(410)
+  // Without a key nobody gets as far as the password.
+  expect((await choose('short')).status).toBe(410)
   expect((await ann.ask('GET user')).status).toBe(401)
-  expect([(await signIn('ann')).status, (await signIn('ann', 'new password')).status]).toEqual([400, 200])
+  expect([(await signIn('ann@example.com')).status, (await signIn('ann@example.com', 'new password')).status]).toEqual([400, 200])
 })
 
 test('the link of a mail does not lead where the sender of the request likes', async () => {

@@ -4,7 +4,7 @@ import { TeamRole } from '../model/accessRights'
 import { emailValidator } from '../model/emailValidator'
 import { flag, number, text } from '../model/record'
 import { userSettings } from '../model/user'
-import { attempts } from './core/attempts'
+import { attempts, crowd } from './core/attempts'
 import { addUser, bearerOf, guestOf } from './core/callers'
 import { sql, type Database } from './core/database'
 import type { House } from './core/house'
@@ -12,7 +12,7 @@ import { hashPassword, isPassword } from './core/passwords'
 import { check, Refusal } from './core/refusal'
 import type { Ask } from './core/route'
 import { say, type TextKey } from './core/texts'
-import { issueToken, newSecret, readToken, renewToken, settleEntry } from './core/tokens'
+import { endSignIn, issueToken, newSecret, readToken, renewToken, settleEntry } from './core/tokens'
 import { changeSettings, userInfo } from './user'
 
 /** What somebody typed into a form. */
@@ -27,7 +27,7 @@ const registration = v.object({
 /** Guests and accounts: who somebody is, and how they stay signed in. */
 export function accounts(house: House) {
   const { route, db, settings } = house
-  const tries = attempts()
+  const [tries, created] = [attempts(), attempts()]
 
   /** A new guest id; it is the guest's only credential and never part of a record. */
   route('GET guest', 'anyone', ({ caller }) => (caller?.signedIn ? String(caller.user) : newSecret()))
@@ -42,7 +42,7 @@ export function accounts(house: House) {
     const user = readToken(db, token, 'refresh')
     if (!user) throw new Refusal(400, 'signInAgain')
     renewToken(db, token, settings.refreshSeconds)
-    return { access_token: issueToken(db, user, 'access', settings.accessSeconds), refresh_token: token }
+    return { access_token: issueToken(db, user, 'access', settings.accessSeconds, token), refresh_token: token }
   }
 
   async function signIn({ request: { ip, headers } }: Ask, name: string, password: string) {
@@ -54,15 +54,17 @@ export function accounts(house: House) {
     if (!await isPassword(password, account?.password)) throw new Refusal(400, 'wrongPassword')
     tries.forget(ip)
     tries.forget(here)
-    takeOver(house, headers, account!.id)
-    return {
-      ...userInfo(db, account!.id),
-      access_token: issueToken(db, account!.id, 'access', settings.accessSeconds),
-      refresh_token: issueToken(db, account!.id, 'refresh', settings.refreshSeconds),
+    return () => {
+      takeOver(house, headers, account!.id)
+      const refresh = issueToken(db, account!.id, 'refresh', settings.refreshSeconds)
+      return {
+        ...userInfo(db, account!.id), access_token: issueToken(db, account!.id, 'access', settings.accessSeconds, refresh), refresh_token: refresh,
+      }
     }
   }
 
   route('POST Account/Register', 'public', async ({ body, request, language }) => {
+    created.count(request.ip, crowd)
     const form = check(registration, body)
     const email = form.Email.trim()
     const faults: Record<string, TextKey | undefined> = {
@@ -74,9 +76,9 @@ export function accounts(house: House) {
     if (found.length) throw new Refusal(400, Object.values(faults).find(Boolean)!, undefined, { ModelState: Object.fromEntries(found) })
 
     const password = await hashPassword(form.Password, settings.passwordCost)
-    // Time has passed: somebody else may have been quicker.
-    if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')
-    return db.together(() => {
+    return () => {
+      // Time has passed: somebody else may have been quicker.
+      if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')
       const user = guestOf(db, request.headers) ?? addUser(db)
       const userName = freeName(db, email)
       const location = form.LocationName && {
@@ -87,14 +89,14 @@ export function accounts(house: House) {
         location = coalesce(${location || null}, location) where id = ${user}`)
       changeSettings(db, user, { lang: form.Lang, timeZone: form.TimeZone, analyticsEnabled: form.AnalyticsEnabled })
       return { userName }
-    })
+    }
   })
 
   route('GET Account/UserInfo', 'account', ({ caller, request: { headers }, query }) => {
     takeOver(house, headers, caller.user)
     if (query.timeZone) changeSettings(db, caller.user, { timeZone: query.timeZone })
-    const isNew = settleEntry(db, bearerOf(headers)!)
-    return { ...userInfo(db, caller.user), ...(isNew && { refresh_token: issueToken(db, caller.user, 'refresh', settings.refreshSeconds) }) }
+    const refresh = settleEntry(db, bearerOf(headers)!, settings.refreshSeconds)
+    return { ...userInfo(db, caller.user), ...(refresh && { refresh_token: refresh }) }
   })
 
   route('POST Account/ChangeEmail', 'account', ({ caller, body }) => {
@@ -107,8 +109,8 @@ export function accounts(house: House) {
     return userInfo(db, caller.user)
   })
 
-  /** Comes without an identity, so there is nothing to end: the application has thrown its tokens away. */
-  route('POST Account/Logout', 'public', () => undefined)
+  /** Comes without an identity: the application has thrown its tokens away and sends the refresh token alone. */
+  route('POST Account/Logout', 'public', ({ body }) => endSignIn(db, check(grant, body).refresh_token))
 }
 
 /** A user name made from the address, of the signs that users may choose too. */

@@ -5,7 +5,7 @@ import { businessSettings, type BusinessSettings } from '../model/business'
 import { taxRecord, type Tax } from '../model/documents/tax'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
-import { check, Refusal } from './core/refusal'
+import { check, merged, Refusal } from './core/refusal'
 import type { MemberAsk } from './core/route'
 import { wayBack } from './core/site'
 import { html, showPage } from './core/smallPage'
@@ -14,12 +14,14 @@ import { issueToken, spendToken } from './core/tokens'
 
 /** The business that a workspace becomes once its owner has described it. */
 export function business({ route, db }: House) {
+  const textOf = (workspace: number, part: 'business' | 'tax') =>
+    db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {
-    const { text } = db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!
+    const text = textOf(workspace, part)
     return text ? JSON.parse(text) as T : undefined
   }
   function write(workspace: number, part: 'business' | 'tax', change: object) {
-    db.run(sql`update workspace set ${word(part)} = ${{ ...read<object>(workspace, part), ...change }} where id = ${workspace}`)
+    db.run(sql`update workspace set ${word(part)} = ${merged(textOf(workspace, part), change)} where id = ${workspace}`)
   }
 
   /** With what the server alone knows. A business without an id is yet to be described. */

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { passwordFault, typed } from './accounts'
-import { attempts } from './core/attempts'
+import { attempts, crowd } from './core/attempts'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { sendMail } from './core/outbox'
@@ -13,7 +13,7 @@ import { issueToken, readToken } from './core/tokens'
 
 /** From a lost password to a new one: a mail, and the small page behind its link. */
 export function lostPassword({ route, db, settings }: House) {
-  const requests = attempts()
+  const [requests, choices] = [attempts(), attempts()]
 
   /** Answers the same for an address without an account, so that nobody learns who has one. */
   route('POST Account/ForgotPassword', 'public', ({ body, language, request }) => {
@@ -39,10 +39,14 @@ export function lostPassword({ route, db, settings }: House) {
     return email ? form(reply, language, email) : tell(reply.code(410), language, 'linkExpired', 'askNewLink')
   })
 
-  route('POST Account/NewPassword', 'public', async ({ query, body, language }, reply) => {
+  route('POST Account/NewPassword', 'public', async ({ query, body, language, request }, reply) => {
+    choices.count(request.ip, crowd)
+    // To work out a password's hash is expensive, so nobody gets there without a key.
+    const email = holder(query.key)
+    if (!email) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')
     const { password, again } = check(v.object({ password: typed, again: typed }), body)
     const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
-    if (fault) return form(reply.code(400), language, holder(query.key), fault)
+    if (fault) return form(reply.code(400), language, email, fault)
     const hash = await hashPassword(password, settings.passwordCost)
     const user = readToken(db, query.key ?? '', 'password')
     if (!user) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')

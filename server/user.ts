@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { guestProfile, userSettings, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
 import { sql, type Database } from './core/database'
 import type { House } from './core/house'
-import { check, Refusal } from './core/refusal'
+import { check, merged, Refusal } from './core/refusal'
 
 interface Row {
   id: number
@@ -46,7 +46,7 @@ export function user({ route, db }: House) {
 
 export function changeSettings(db: Database, user: number, part: object) {
   const { settings } = rowOf(db, user)
-  const changed = JSON.stringify({ ...JSON.parse(settings), ...part })
+  const changed = merged(settings, part)
   if (changed !== settings) db.run(sql`update user set settings = ${changed} where id = ${user}`)
 }
 

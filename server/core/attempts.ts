@@ -1,5 +1,8 @@
 import { Refusal } from './refusal'
 
+/** What one address may begin in a minute where nothing is guessed: a whole office shares one. */
+export const crowd = 300
+
 /** Slows down guessing: so many tries a minute, and nobody is kept out for longer than that. */
 export function attempts() {
   let minute = 0

@@ -27,14 +27,28 @@ export function callerTables(db: Database) {
     role integer not null, profile text not null default '{}', primary key (workspace, user))`)
 }
 
+const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
+const addOwner = (db: Database, workspace: number, user: number) =>
+  db.run(sql`insert into member (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
+
 /** A new user in a new workspace. */
 export function addUser(db: Database, guest: string | null = null) {
   return db.together(() => {
-    const workspace = db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
+    const workspace = addWorkspace(db)
     const user = db.get<{ id: number }>(
       sql`insert into user (workspace, guest, createdOn) values (${workspace}, ${guest}, ${new Date()}) returning id`)!.id
-    db.run(sql`insert into member (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
+    addOwner(db, workspace, user)
     return user
+  })
+}
+
+/** Who is no longer a member of a business goes on in their own workspace. */
+function goHome(db: Database, user: number) {
+  db.together(() => {
+    const own = db.get<{ workspace: number }>(sql`select workspace from member where user = ${user} and role = ${TeamRole.Owner}`)
+    const workspace = own?.workspace ?? addWorkspace(db)
+    if (!own) addOwner(db, workspace, user)
+    db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
   })
 }
 
@@ -51,23 +65,30 @@ function guestId(headers: IncomingHttpHeaders) {
   return typeof id === 'string' && /^[\w-]{43}$/.test(id) ? id : undefined
 }
 
-/** Nobody, for a visitor. A guest comes into being with the first thing that they write. */
-export function callerOf(db: Database, headers: IncomingHttpHeaders, writes: boolean): Caller | undefined {
+/** Nobody, for a visitor. A guest comes into being with the first thing that they write: `welcome` is called before that. */
+export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: () => void): Caller | undefined {
   const token = bearerOf(headers)
   if (token) {
     const user = readToken(db, token, 'access') ?? readToken(db, token, 'entry')
     if (!user) throw new Refusal(401, 'signInAgain')
     return load(db, user)
   }
+  const known = guestOf(db, headers)
+  if (known) return load(db, known)
   const id = guestId(headers)
-  const guest = guestOf(db, headers) ?? (id && writes ? addUser(db, hashOf(id)) : undefined)
-  return guest ? load(db, guest) : undefined
+  if (!id || !welcome) return undefined
+  welcome()
+  return load(db, addUser(db, hashOf(id)))
 }
 
 function load(db: Database, user: number): Caller {
   const row = db.get<{ workspace: number, guest: string | null, role: TeamRole, profile: string }>(sql`
     select user.workspace, guest, role, profile from user
-    join member on member.user = user.id and member.workspace = user.workspace where user.id = ${user}`)!
+    join member on member.user = user.id and member.workspace = user.workspace where user.id = ${user}`)
+  if (!row) {
+    goHome(db, user)
+    return load(db, user)
+  }
   return {
     user, workspace: row.workspace, signedIn: row.guest === null, isOwner: row.role === TeamRole.Owner, rights: JSON.parse(row.profile),
   }

@@ -1,9 +1,11 @@
 import { spawn } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { createServer } from './createServer'
 import type { Room } from './house'
 import { testHouse } from './testHouse'
 
@@ -63,6 +65,16 @@ test('killed while ten clients write, it has all that it answered when it starts
 
   await expectKept(copy, before)
   await expectKept(data, answered)
+})
+
+test('a request that was only half sent does not keep the server from ending', async () => {
+  const { url, close } = await createServer({ data: mkdtempSync(join(tmpdir(), 'bildora-')), port: 0 })
+  const socket = connect(Number(new URL(url).port), 'localhost', () =>
+    socket.write('POST /vostrand/Token HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 100\r\n\r\n{"half'))
+  const ended = new Promise((end) => socket.on('error', end).on('close', end).resume())
+  await new Promise((written) => setTimeout(written, 100))
+  await close()
+  await ended
 })
 
 test('every address without a file is the application, save where files are asked for', async () => {

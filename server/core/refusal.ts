@@ -11,6 +11,13 @@ export class Refusal extends Error {
 export const forbidden = () => new Refusal(403, 'forbidden', undefined, { code: 'user_access_forbidden' })
 export const notFound = () => new Refusal(404, 'notFound')
 
+/** Stored fields with a change laid over them. Fields that no schema names are kept, too, so somebody has to end their growth. */
+export function merged(stored: string | null, change: object) {
+  const text = JSON.stringify({ ...JSON.parse(stored ?? '{}'), ...change })
+  if (text.length > 65_536) throw new Refusal(413, 'tooLarge')
+  return text
+}
+
 /** What came in, as the schema reads it, or a refusal that names the wrong field. */
 export function check<Schema extends v.GenericSchema>(schema: Schema, input: unknown): v.InferOutput<Schema> {
   const result = v.safeParse(schema, input ?? {})

@@ -1,5 +1,4 @@
 import { sql, type Database } from './database'
-import type { Ask } from './route'
 import { hashOf } from './tokens'
 
 const week = 7 * 24 * 3600_000
@@ -26,10 +25,9 @@ export function requestKeys(db: Database) {
     return db.together(() => keep(typeof answer === 'function' ? answer() : answer))
   }
 
-  return async ({ caller, query, request }: Ask, work: () => unknown) => {
-    if (!query.requestKey) return write(work)
-    // Who else knows the key learns nothing by it.
-    const key = hashOf(`${caller?.user} ${request.method} ${request.url.split('?')[0]} ${query.requestKey}`)
+  return async (requestKey: string | undefined, work: () => unknown) => {
+    if (!requestKey) return write(work)
+    const key = hashOf(requestKey)
     while (running.has(key)) await running.get(key)!.catch(() => {})
     const known = db.get<{ answer: string | null }>(sql`select answer from answered where key = ${key}`)
     if (known) return known.answer === null ? undefined : JSON.parse(known.answer)

@@ -1,6 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
 import { isEditable, isVisible } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
+import { attempts, crowd } from './attempts'
 import { callerOf, type Caller } from './callers'
 import type { Database } from './database'
 import { forbidden, Refusal } from './refusal'
@@ -57,6 +58,7 @@ export type Route = <D extends Door>(
 
 export function routes(app: FastifyInstance, db: Database): Route {
   const once = requestKeys(db)
+  const guests = attempts()
 
   return (address, door, handler, options) => {
     const [method, path] = address.split(' ')
@@ -70,11 +72,13 @@ export function routes(app: FastifyInstance, db: Database): Route {
         const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
-          const caller = door === 'public' ? undefined : callerOf(db, headers, method !== 'GET')
+          const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
           if (!admits(door, method, caller)) return reply.send()
           const ask = { caller, language, params, query, body, request } as MemberAsk
           const work = () => handler(ask, reply)
-          const answer = await (method === 'GET' ? work() : once(ask, work))
+          // Who else knows the key learns nothing by it.
+          const key = ask.query.requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${ask.query.requestKey}`
+          const answer = await (method === 'GET' ? work() : once(key, work))
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {

@@ -10,15 +10,22 @@ const after = (seconds: number) => Date.now() + seconds * 1000
 
 export function tokenTable(db: Database) {
   db.run(sql`create table if not exists token (
-    hash text primary key, user integer not null references user, purpose text not null, expiresOn integer not null)`)
+    hash text primary key, user integer not null references user, purpose text not null, expiresOn integer not null, refresh text)`)
+  if (!db.get(sql`select 1 from pragma_table_info('token') where name = 'refresh'`)) db.run(sql`alter table token add column refresh text`)
 }
 
-/** A new token for somebody; only its hash is kept. */
-export function issueToken(db: Database, user: number, purpose: Purpose, seconds: number) {
+/** A new token for somebody; only its hash is kept. An access token belongs to the refresh token of the same sign-in. */
+export function issueToken(db: Database, user: number, purpose: Purpose, seconds: number, refresh?: string) {
   const token = newSecret()
   db.run(sql`delete from token where expiresOn < ${Date.now()}`)
-  db.run(sql`insert into token values (${hashOf(token)}, ${user}, ${purpose}, ${after(seconds)})`)
+  db.run(sql`insert into token (hash, user, purpose, expiresOn, refresh)
+    values (${hashOf(token)}, ${user}, ${purpose}, ${after(seconds)}, ${refresh && hashOf(refresh)})`)
   return token
+}
+
+/** Ends a sign-in with all the access tokens that came of it. */
+export function endSignIn(db: Database, refresh: string) {
+  db.run(sql`delete from token where ${hashOf(refresh)} in (hash, refresh)`)
 }
 
 /** Whose token it is, while it is valid. */
@@ -32,9 +39,13 @@ export function renewToken(db: Database, token: string, seconds: number) {
   db.run(sql`update token set expiresOn = ${after(seconds)} where hash = ${hashOf(token)}`)
 }
 
-/** True once for the access token of an outside sign-in, which from then on is like any other. */
-export function settleEntry(db: Database, token: string) {
-  return !!db.get(sql`update token set purpose = 'access' where hash = ${hashOf(token)} and purpose = 'entry' returning user`)
+/** The refresh token of an outside sign-in, told once: from then on its access token is like any other. */
+export function settleEntry(db: Database, token: string, seconds: number) {
+  const entry = db.get<{ user: number }>(sql`select user from token where hash = ${hashOf(token)} and purpose = 'entry'`)
+  if (!entry) return undefined
+  const refresh = issueToken(db, entry.user, 'refresh', seconds)
+  db.run(sql`update token set purpose = 'access', refresh = ${hashOf(refresh)} where hash = ${hashOf(token)}`)
+  return refresh
 }
 
 /** Reads what works only once. */
