@@ -14,3 +14,8 @@ export const attachmentRecord = record({
   refId: id,
 })
 export type Attachment = v.InferOutput<typeof attachmentRecord>
+
+export const isImage = ({ ext, type }: Attachment) => !ext || ext === '.jpg' || type === 'scrub'
+export const isVideo = ({ ext }: Attachment) => ext === '.mp4'
+/** What the picture viewer shows; everything else is a file to open. */
+export const isMedia = ({ ext, scrubId }: Attachment) => !!scrubId || !ext || ext === '.jpg' || ext === '.mp4'

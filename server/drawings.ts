@@ -20,7 +20,7 @@ export function drawings({ route, db, uploads }: House) {
       insert into drawing (id, upload, type, data) values (${newKey()}, ${upload.id}, ${type}, ${{ lines, objects }})
       on conflict (upload) do update set type = excluded.type, data = excluded.data returning id`)!.id
     // The first drawing of a form's question names the group of all that follow.
-    if (!isOver && type === 'scrub-form') db.run(sql`update upload set ref = ${refId ?? scrubId} where id = ${upload.id}`)
+    if (!isOver && ['scrub-form', 'scrub-template'].includes(type)) db.run(sql`update upload set ref = ${refId ?? scrubId} where id = ${upload.id}`)
     if (upload.record) uploads.holderOf(upload.kind).drawn?.(ask, upload.record, { imageId: upload.id, scrubId, type })
     return { id: scrubId, refId: upload.id, type }
 

@@ -26,7 +26,7 @@ export interface Holder {
 export const newKey = () => Number(randomBytes(8).readBigUInt64BE() >> 11n)
 
 /** New drawings lie among the uploads of the record that they are made for. */
-const kinds: Record<string, string> = { 'scrub': 'project', 'scrub-form': 'form', 'scrub-expense': 'expense' }
+const kinds: Record<string, string> = { 'scrub': 'project', 'scrub-form': 'form', 'scrub-template': 'template', 'scrub-expense': 'expense' }
 export const kindOf = (type: string) => kinds[type] ?? type
 
 /** The uploads and drawings of all rooms. */
@@ -37,8 +37,9 @@ export function uploadStore(db: Database) {
     workspace integer not null references workspace, user integer not null references user,
     kind text not null, type text not null, record integer, ref integer, file integer references file, fileName text, ext text, comment text,
     rotation integer not null default 0, inFeed integer not null default 0,
-    createdOn text not null, takenOn text, latitude real, longitude real)`)
+    createdOn text not null, takenOn text, latitude real, longitude real, uploadKey text)`)
   db.run(sql`create index if not exists upload_record on upload (kind, record)`)
+  db.run(sql`create index if not exists upload_key on upload (uploadKey)`)
   db.run(sql`create index if not exists upload_file on upload (file)`)
   db.run(sql`create table if not exists uploadgroup (
     id integer primary key, workspace integer not null references workspace, user integer not null references user, clientId integer)`)

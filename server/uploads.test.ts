@@ -96,13 +96,15 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
   await vi.waitFor(() => expect(kept()).toEqual([]))
   expect([db.all(sql`select id from file`), errors.mock.calls]).toEqual([[], []])
 
-  await send({ 'wall.bin': Buffer.alloc(9_000_000) }, 'upload/photo?convert=0')
+  const again = () => send({ 'wall.bin': Buffer.alloc(9_000_000), 'roof.bin': 'roof' }, 'upload/photo?convert=0&uploadKey=one')
+  const first = await again()
+  expect([first.status, (await again()).data]).toEqual([200, first.data])
+  await vi.waitFor(() => expect(kept()).toHaveLength(2))
   const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
   const folder = mkdtempSync(join(tmpdir(), 'bildora-'))
-  mkdirSync(join(folder, String(id)))
-  mkdirSync(join(folder, String(id - 1)))
+  for (const name of [...kept(), String(id)]) mkdirSync(join(folder, name))
   files(db, folder)
-  expect(readdirSync(folder)).toEqual([String(id - 1)])
+  expect(readdirSync(folder)).toEqual(kept())
 })
 
 test('who was shown an id may load the picture; changing it needs the right to change what holds it', async () => {

@@ -10,6 +10,7 @@ import { files } from './files'
 import { readShot } from './pictures'
 import { newKey } from './uploadStore'
 
+interface Entry { id: number, fileName: string, ext: string }
 interface Arrival { file: number, fileName: string, ext: string, takenOn?: Date, latitude?: number, longitude?: number }
 
 /** Pictures and files come in, are turned, get comments and go. */
@@ -47,21 +48,30 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   })
 
   route('POST upload/:type', 'user', async (ask) => {
-    const { params: { type }, query: { parentId, refId, sourceUploadId }, caller } = ask
+    const { params: { type }, query: { parentId, refId, sourceUploadId, uploadKey }, caller } = ask
     const { id: record, workspace = caller.workspace } = uploads.holderOf(type).find(ask, parentId ?? refId ?? '')
     const { arrivals, comment } = sourceUploadId ? link(ask, sourceUploadId) : await receive(ask)
-    const entries = arrivals.map(({ fileName, ext }) => ({ id: newKey(), fileName, ext }))
-    // The first upload of a form's question names the group of all that follow.
-    const isGrouped = ['form', 'template'].includes(type)
-    const ref = isGrouped ? (parentId && refId) || entries[0].id : undefined
     return () => {
+      // Whoever did not hear that their files had arrived sends them again.
+      const known = uploadKey ? db.all<Entry>(sql`
+        select id, fileName, ext from upload where uploadKey = ${uploadKey} and user = ${caller.user} order by number`) : []
+      if (known.length) {
+        for (const { file } of arrivals) drop(file)
+        return answer(known)
+      }
+      const entries = arrivals.map(({ fileName, ext }) => ({ id: newKey(), fileName, ext }))
+      // The first upload of a form's question names the group of all that follow.
+      const isGrouped = ['form', 'template'].includes(type)
+      const ref = isGrouped ? (parentId && refId) || entries[0].id : undefined
       arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
-        insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude)
+        insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude,
+          uploadKey)
         values (${entries[i].id}, ${workspace}, ${caller.user}, ${type}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
-          ${new Date()}, ${takenOn}, ${latitude}, ${longitude})`))
-      return { ...entries[0], ...entries.length > 1 && { uploads: entries } }
+          ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
+      return answer(entries)
     }
   })
+  const answer = (entries: Entry[]) => ({ ...entries[0], ...entries.length > 1 && { uploads: entries } })
 
   /** Another record gets the same file. */
   function link({ body }: MemberAsk, id: string) {
@@ -101,14 +111,14 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     Object.assign(arrival, shot, isPicture && { ext: '.jpg' })
   }
 
-  const id = (ask: MemberAsk) => uploads.own(ask, ask.params.id, ask.query.projectId)
+  const own = (ask: MemberAsk) => uploads.own(ask, ask.params.id, ask.query.projectId)
   route('PUT upload/:id', 'user', (ask) => {
     const { comment } = check(remark, ask.body)
-    db.run(sql`update upload set comment = ${comment} where id = ${id(ask).id}`)
+    db.run(sql`update upload set comment = ${comment} where id = ${own(ask).id}`)
   })
 
   route('DELETE upload/:id', 'user', async (ask) => {
-    const upload = id(ask)
+    const upload = own(ask)
     db.run(sql`delete from upload where id = ${upload.id}`)
     if (upload.file) await drop(upload.file)
   })

@@ -9,6 +9,9 @@ export interface UploadResult {
   uploads?: { id: number, fileName: string, ext: string }[]
 }
 
+/** The record that gets an upload. In a form `refId` names the group of a question that has uploads already. */
+export interface UploadTarget { type: string, id?: number | string | null, refId?: number | string | null }
+
 export interface PhotoQuery {
   /** 1 by date, 2 by distance from `latitude` and `longitude`. */
   sortOrder: 1 | 2
@@ -41,13 +44,16 @@ export const uploadService = {
   /** The pictures of one message belong to a group, which the message then names. */
   createUploadGroup: () => http.post<{ id: number }>('uploadgroup'),
 
-  /** Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }) */
-  getDataUpload: ({ url, data }: { url: string, data: Record<string, string | readonly File[]> }) =>
-    http.post<UploadResult>(url, formOf(data)),
+  /** Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
+   *  Who tries again sends the same `uploadKey`, and what has arrived already is not stored twice. */
+  getDataUpload({ url, data, uploadKey }: { url: string, data: Record<string, string | readonly File[]>, uploadKey?: string }) {
+    const [path, query] = url.split('?')
+    return http.post<UploadResult>(path, formOf(data), { ...Object.fromEntries(new URLSearchParams(query)), uploadKey })
+  },
 
   /** Gives a record the file of another upload, which stays. */
-  linkUpload: (sourceUploadId: number, targetType: string, refId?: number | string, body: object = {}) =>
-    http.post<UploadResult>(`upload/${targetType}`, body, { refId, sourceUploadId, convert: 1 }),
+  linkUpload: (sourceUploadId: number, { type, id, refId }: UploadTarget, uploadKey?: string) => http.post<UploadResult>(
+    `upload/${type}`, { comment: '' }, { ...refId ? { parentId: id, refId } : { refId: id }, sourceUploadId, convert: 1, uploadKey }),
 
   // For strangers `projectId` is the share id that lets them change the record.
   updateUpload: (id: number, changes: Pick<Attachment, 'comment'>, projectId?: Attachment['projectId']) =>

@@ -1,0 +1,93 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nativeBridge, type NativeUpload } from '../core/device/nativeBridge'
+import * as errors from '../core/dialogs/errors'
+import * as permissionsError from '../core/dialogs/permissionsError'
+import { isWaiting } from '../core/dialogs/waits'
+import { on } from '../core/events'
+import { http } from '../core/requests/http'
+import { serverUrls } from '../core/requests/serverUrls'
+import { attachmentsControl } from './attachmentsControl'
+import { sendFiles, sendFromPhone } from './upload'
+
+let retry: (() => void) | undefined
+const showError = vi.spyOn(errors, 'showError').mockImplementation((_failure, options) => { retry = options?.retry })
+const post = vi.spyOn(http, 'post')
+const lost = { status: -1 }
+const address = 'https://bildora.example/vostrand/m/v2/upload/photo?convert=1'
+
+beforeEach(() => { vi.clearAllMocks() })
+
+test('files that could not be sent are sent again, as the same upload, and then stand in the list', async () => {
+  const owner = { type: 'form', id: 'a b', refId: 5, images: [] }
+  const added = vi.fn()
+  const { files } = attachmentsControl(owner, { added })
+  const chosen = [new File(['1'], 'wall.jpg'), new File(['2'], 'plan.pdf')]
+  post.mockRejectedValueOnce(lost)
+  await sendFiles(chosen, files)
+  expect([owner.images, isWaiting()]).toEqual([[], false])
+
+  const uploads = [{ id: 1, fileName: 'wall.jpg', ext: '.jpg' }, { id: 2, fileName: 'plan.pdf', ext: '.pdf' }]
+  post.mockResolvedValueOnce({ ...uploads[0], uploads })
+  await retry!()
+  const [[path, first, query], [, second, again]] = post.mock.calls as [string, FormData, object][]
+  expect([path, query]).toEqual(['upload/form', { parentId: 'a b', refId: '5', convert: '0', uploadKey: expect.any(String) }])
+  expect(again).toEqual(query)
+  expect([...second]).toEqual([...first])
+  expect([...first.keys()]).toEqual(['comment', 'file[0]', 'file[1]'])
+  expect(owner.images).toMatchObject([{ imageId: 1, projectId: 'a b', refId: 5, type: 'form' }, { imageId: 2, ext: '.pdf' }])
+  expect(added.mock.calls).toEqual([[1]])
+})
+
+test('photos of the gallery are linked one by one; a failure keeps those that are there and goes on with the others', async () => {
+  const owner = { type: 'project', id: 7, images: [] }
+  const linked = vi.fn()
+  post.mockResolvedValueOnce({ id: 11 }).mockRejectedValueOnce(lost)
+  await attachmentsControl(() => owner).link([1, 2, 3], linked)
+  expect([owner.images, linked.mock.calls.length]).toMatchObject([[{ imageId: 11 }], 1])
+  post.mockResolvedValueOnce({ id: 12 }).mockResolvedValueOnce({ id: 13 })
+  await retry!()
+  expect(owner.images).toMatchObject([{ imageId: 11 }, { imageId: 12 }, { imageId: 13 }])
+  const sent = post.mock.calls.map(([, , query]) => query)
+  expect(sent).toMatchObject([1, 2, 2, 3].map((sourceUploadId) => ({ refId: 7, sourceUploadId, convert: 1 })))
+})
+
+test('a frozen document is copied before it changes, and the change goes to the copy', async () => {
+  const remove = vi.spyOn(http, 'delete').mockResolvedValue(undefined)
+  const owner = { type: 'project', id: 7, images: [{ imageId: 1 }, { imageId: 2 }] }
+  const copy = { type: 'project', id: 8, images: [{ imageId: 21 }, { imageId: 22 }] }
+  const beforeChange = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(copy)
+  const control = attachmentsControl(owner, { beforeChange })
+  await control.delete(owner.images[1])
+  expect(remove).not.toHaveBeenCalled()
+  await control.delete(owner.images[1])
+  expect(remove.mock.calls[0][0]).toBe('upload/22')
+  expect(owner).toMatchObject({ id: 8, images: [{ imageId: 21 }] })
+
+  const edited = vi.fn()
+  on('show-image-edit', edited)
+  post.mockResolvedValueOnce({ id: 31, refId: 30, type: 'scrub' })
+  await control.onNew()
+  expect(post.mock.calls[0]).toMatchObject(['scrub', { projectId: 8, type: 'scrub', lines: [] }])
+  expect(edited.mock.calls[0][0]).toMatchObject({ imageId: 30, scrubId: 31 })
+  expect(owner.images).toHaveLength(2)
+})
+
+test.each<[string, boolean, Partial<NativeUpload>, string[]]>([
+  ['a phone that allows no pictures says so', false, {}, ['refused']],
+  ['a picture that was sent is taken over', true, { code: 200, data: { id: 3 } }, [address, 'done']],
+  ['whoever chooses nothing hears nothing', true, { code: 404 }, [address]],
+  ['a failure is said', true, { code: 500 }, [address, 'shown']],
+])('%s', async (_, isGranted, answer, expected) => {
+  const heard: string[] = []
+  vi.spyOn(permissionsError, 'handlePermissionsError').mockImplementation(() => { heard.push('refused') })
+  showError.mockImplementation(() => { heard.push('shown') })
+  vi.spyOn(nativeBridge, 'checkPermissions').mockImplementation((_permissions, tell) => tell(isGranted))
+  vi.spyOn(serverUrls, 'apiUrlWithDomain').mockReturnValue('https://bildora.example/vostrand/m/v2/')
+  vi.spyOn(http, 'get').mockResolvedValue('guest')
+  vi.spyOn(nativeBridge, 'takeAPicture').mockImplementation((url, uploaded) => {
+    heard.push(url)
+    uploaded(answer as NativeUpload)
+  })
+  sendFromPhone('takeAPicture', { url: () => 'upload/photo?convert=1', done: () => heard.push('done') })
+  await vi.waitFor(() => expect([heard, isWaiting()]).toEqual([expected, false]))
+})
