@@ -106,7 +106,8 @@ export function feedThread(house: House, ask: Ask, shareId: string): Thread {
         ...answer,
         ...message.event && eventText(JSON.parse(message.event), message.eventType!, language),
         userName: message.fromClient ? client.name : answer.userName,
-        receiverUserId: isMine ? client.userId : who.me,
+        // 0 is the client, who has no account here.
+        receiverUserId: isMine ? isBusiness ? 0 : client.userId : who.me,
         ...!isBusiness && { errorMsg: null, errorReadOn: null },
       }
     },
