@@ -7,7 +7,6 @@ export function laterRooms({ route }: House) {
     return { items: [], search, selector }
   })
   route('GET templatepreview/:id', 'anyone', () => ({ items: [] }))
-  route('GET eventlog/:id', 'user', () => [])
 
   const none = { total: 0, paid: 0 }
   route('GET report', 'reports', () =>

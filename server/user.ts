@@ -51,7 +51,7 @@ export function changeSettings(db: Database, user: number, part: object) {
 }
 
 /** The name and the address by which somebody signs in are the account's: the settings only show them. */
-function settingsOf(db: Database, user: number): UserSettings {
+export function settingsOf(db: Database, user: number): UserSettings {
   const row = rowOf(db, user)
   const settings = JSON.parse(row.settings)
   return { ...settings, id: row.id, displayName: row.name, email: row.email, fullUserName: fullName(settings) }

@@ -1,0 +1,10 @@
+import type { UserProfile } from '../user'
+import { ProjectType } from './projectType'
+
+/** The section of the user's rights that a document of this type needs; help questions need none. */
+export const projectSections = {
+  [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices',
+  [ProjectType.WorkJob]: 'jobs', [ProjectType.MaterialList]: 'jobs', [ProjectType.Project]: 'projects', [ProjectType.Form]: 'forms',
+  [ProjectType.BidRequest]: 'requests', [ProjectType.HiddenBidRequest]: 'requests',
+  [ProjectType.Lead]: 'rfps', [ProjectType.BidResponse]: 'rfps',
+} as const satisfies Partial<Record<ProjectType, keyof UserProfile>>

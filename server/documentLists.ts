@@ -1,0 +1,125 @@
+import * as v from 'valibot'
+import { findCurrency } from '../model/currencies'
+import { getBaseUrl } from '../model/documents/projectHelper'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
+import { FocusPriority } from '../model/focus'
+import { floatToMoney } from '../model/money'
+import { digits } from '../model/record'
+import { plain, sql } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
+import type { Section } from './core/route'
+import type { StoredDocument } from './documentStore'
+import { markOverdue } from './overdue'
+import { userName } from './user'
+
+const {
+  Draft, Failed, Accepted, Bidded, Overdue, Todo, ToOrder, InProgress, Blocked, BidRequested, Viewed, Bidding, Deleted,
+} = ProjectStatus
+
+/** The list screens: which documents stand in them, and which of these want a look. */
+const lists: { path: string, right: Section, types: ProjectType[], focus: ProjectStatus[] }[] = [
+  { path: 'estimates', right: 'estimates', types: [ProjectType.Estimate, ProjectType.BidResponse], focus: [Draft, Failed, Accepted, Bidded] },
+  { path: 'invoices', right: 'invoices', types: [ProjectType.Invoice], focus: [Draft, Failed, Overdue] },
+  { path: 'workorders', right: 'jobs', types: [ProjectType.WorkJob, ProjectType.MaterialList], focus: [Draft, Todo, ToOrder, InProgress, Blocked] },
+  { path: 'projects', right: 'projects', types: [ProjectType.Project], focus: [Todo, InProgress, Blocked] },
+  { path: 'requests', right: 'requests', types: [ProjectType.BidRequest, ProjectType.HiddenBidRequest], focus: [BidRequested] },
+  { path: 'leads', right: 'rfps', types: [ProjectType.Lead], focus: [BidRequested, Viewed, Bidding] },
+]
+
+/** What stands in the attention list, too. */
+const urgent: { type: ProjectType, status: ProjectStatus, priority: FocusPriority, img: string }[] = [
+  { type: ProjectType.Estimate, status: Failed, priority: FocusPriority.EstimateSentFailed, img: 'estimates' },
+  { type: ProjectType.Estimate, status: Accepted, priority: FocusPriority.EstimateAccepted, img: 'estimates' },
+  { type: ProjectType.BidResponse, status: Accepted, priority: FocusPriority.BidAccepted, img: 'estimates' },
+  { type: ProjectType.Invoice, status: Failed, priority: FocusPriority.InvoiceSentFailed, img: 'invoices' },
+  { type: ProjectType.Invoice, status: Overdue, priority: FocusPriority.InvoiceOverdue, img: 'invoices' },
+  { type: ProjectType.WorkJob, status: InProgress, priority: FocusPriority.WorkOrderInProgress, img: 'jobs' },
+  { type: ProjectType.WorkJob, status: Todo, priority: FocusPriority.WorkOrderTodo, img: 'jobs' },
+  { type: ProjectType.MaterialList, status: ToOrder, priority: FocusPriority.ToOrder, img: 'jobs' },
+  { type: ProjectType.Lead, status: BidRequested, priority: FocusPriority.BidRequest, img: 'leads' },
+]
+
+const among = (column: 'typeId' | 'status', values: number[]) =>
+  (column === 'typeId' ? sql`typeId in (select value from json_each(${values}))` : sql`status in (select value from json_each(${values}))`)
+
+export function documentLists(house: House) {
+  const { route, documents, attention } = house
+  const wishes = v.object({ projectId: v.optional(digits), userIdFilter: v.optional(digits), groupIdFilter: v.optional(digits) })
+
+  for (const { path, right, types, focus } of lists) {
+    route(`GET ${path}`, right, (ask) => {
+      if (path === 'invoices') markOverdue(house, ask.caller.workspace)
+      const { filter, userIdFilter: _, ...query } = Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value))
+      const { projectId, userIdFilter, groupIdFilter } = check(wishes, { ...query, userIdFilter: _ })
+      const isFound = filter ? found(ask.caller.workspace, filter) : sql`1`
+      const ofProject = projectId === undefined ? sql`1` : sql`parentProjectId = ${projectId}`
+      const ofMember = userIdFilter === undefined ? sql`1` : sql`ifnull(assignee, user) = ${userIdFilter}`
+      const ofGroup = groupIdFilter === undefined ? sql`1` : sql`assigneeGroupId = ${groupIdFilter}`
+      const tabs = {
+        focus: sql`${among('status', focus)} and isTemplate is not 1`, all: sql`isTemplate is not 1`,
+        ...path === 'estimates' && { template: sql`isTemplate` },
+      }
+      return documents.lists({ ...ask, query }, {
+        tabs: filter ? { found: sql`1` } : projectId === undefined ? tabs : { all: sql`1` },
+        where: sql`${among('typeId', types)} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
+        deleted: Deleted, entry: (project) => entryOf(house, project),
+        ...projectId !== undefined && { take: 1000 },
+      })
+    })
+  }
+
+  route('GET projectselector/:id', 'anyone', (ask) => {
+    const types = ask.query.typeIds?.split(',').map(Number)
+    const project = documents.get(Number(ask.params.id) || 0)
+    if (!project || !documents.isOwn(ask, project.id) || project.status === Deleted) return {}
+    return types && !types.includes(project.typeId!) ? {} : entryOf(house, project)
+  })
+
+  attention.push((ask) => {
+    markOverdue(house, ask.caller.workspace)
+    return urgent.flatMap(({ type, status, priority, img }) => documents.list(ask, {
+      where: sql`typeId = ${type} and status = ${status} and replacedBy is null`, take: 20,
+    }).items.map((project) => {
+      const { name, clientName, estimatedCost, customType } = entryOf(house, project)
+      const amount = estimatedCost ? floatToMoney(estimatedCost, findCurrency(project.currency)) : ''
+      return {
+        focusType: status === Overdue ? 'overdue-event' : 'project-status-focus', type: getBaseUrl(type),
+        id: project.id, projectId: project.id, clientId: project.clientId, priority, img,
+        // The label of this priority says nothing.
+        status: priority === FocusPriority.ToOrder ? null : status,
+        title: clientName ?? name, msg: [[clientName && name, customType].filter(Boolean).join(' - '), amount].filter(Boolean).join(', '),
+        date: project.statusModifiedOn,
+      }
+    }))
+  })
+
+  /** Documents by their own names, and all of the clients that the text finds. */
+  function found(workspace: number, filter: string) {
+    const text = plain(filter)
+    return sql`(instr(found, ${text})
+      or clientId in (select id from client where workspace = ${workspace} and instr(found, ${text})))`
+  }
+}
+
+/** A document as lists tell it. */
+export function entryOf({ db, clients, documents, uploads }: House, project: StoredDocument) {
+  const { id, shareId, typeId, status, statusModifiedOn, name, customType, clientId, propertyId, parentProjectId } = project
+  const { isFrozen, issueDate, createdOn, dueDays } = project
+  const isPaper = typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse || typeId === ProjectType.Invoice
+  const total = documents.lines.total(id)
+  const property = propertyId ? clients.get(propertyId) : undefined
+  return {
+    id, shareId, typeId, status, statusModifiedOn, name, customType, clientId, propertyId, parentProjectId,
+    isFrozen, issueDate, createdOn, createdOnDt: createdOn,
+    clientName: clientId ? clients.get(clientId)?.name : undefined,
+    parentProjectName: parentProjectId ? documents.get(parentProjectId)?.name : undefined,
+    image: uploads.images('project', id).at(0),
+    estimatedCost: isPaper ? total.estimatedCostWithTax : total.estimatedCost,
+    ...typeId === ProjectType.Invoice && { invoice: { dueDays } },
+    propertyAddress: property && [property.addressLine1, property.city].filter(Boolean).join(', '),
+    assigneeUserName: project.assignee ? userName(db, Number(project.assignee)) : undefined,
+    owner: userName(db, project.userId),
+  }
+}

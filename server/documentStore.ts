@@ -1,0 +1,165 @@
+import { styleTemplate } from '../model/documents/documentStyle'
+import { projectRecord, type Project } from '../model/documents/project'
+import { projectSections } from '../model/documents/projectRight'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
+import { sortItems } from '../model/forms/elementOrder'
+import { number, record, text } from '../model/record'
+import { sql, word } from './core/database'
+import { dayIn, laterDay } from './core/days'
+import type { House } from './core/house'
+import { forbidden, notFound, Refusal } from './core/refusal'
+import { resource } from './core/resource'
+import type { Ask } from './core/route'
+import { giveElementIds, withAnswer } from './design'
+import { canBeAnswered, clientSees, clientStepOf, contentFields, frozenBy, serverFields, statusEvents } from './documentRules'
+import { eventTable, noteEvent } from './eventLog'
+import { lineAnswer, lineStore } from './lineStore'
+
+type Id = string | number | null | undefined
+
+const storedRecord = record({
+  ...projectRecord.entries,
+  /** Of a sent version: the document that goes on after an edit. This one stays readable by its link and changes no more. */
+  replacedBy: number,
+  /** Of an invoice: the days until it is due, and the last day on which it isn't overdue. */
+  dueDays: number, dueOn: text(10),
+})
+export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
+
+const references = ['clientId', 'propertyId', 'parentProjectId'] as const
+
+/** Estimates, invoices, jobs, projects and all other documents of all businesses. */
+export function documentStore(house: House) {
+  const { db, clients, links } = house
+  const lines = lineStore(db)
+  eventTable(db)
+  const documents = resource(house, 'project', {
+    record: storedRecord,
+    right: { column: 'typeId', sections: projectSections },
+    columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'assignee', 'assigneeGroupId', 'clientId', 'dueOn', 'name'],
+    search: ['name', 'customType'],
+    computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn'],
+    shared: { sees: clientSees, changes: ['status'] },
+    parts: { design: withAnswer },
+    bodyLimit: 5_000_000,
+    remove: () => ({ status: ProjectStatus.Deleted }),
+
+    save({ ask, old, next }) {
+      if (ask && old) guard(ask, old, next)
+      const isMoved = next.status !== old?.status
+      // Only the server writes isFrozen, so a change of it is meant.
+      const isFrozen = old && isMoved && !next.isFrozen === !old.isFrozen ? frozenBy(next.status, old) : !!next.isFrozen
+      const isDue = next.typeId === ProjectType.Invoice && next.issueDate && typeof next.dueDays === 'number'
+      return {
+        isFrozen,
+        isDeleted: next.status === ProjectStatus.Deleted,
+        statusModifiedOn: isMoved ? new Date().toISOString() : old?.statusModifiedOn,
+        frozenClientId: isFrozen ? next.frozenClientId ?? copyOfClient(next.clientId) : null,
+        template: next.template && styleTemplate(next.template),
+        design: giveElementIds(next.design, () => (old ? lines.lastElement(old.id) : 0)),
+        dueOn: isDue ? laterDay(dayIn(next.issueDate!), next.dueDays!) : null,
+      }
+    },
+
+    saved({ ask, old, next }) {
+      if (!old || differs(old.tax, next.tax)) lines.count(next.id, next)
+      if (!old || old.status === next.status) return
+      const step = clientStepOf(next)
+      if (step !== undefined) clients.note(next.clientId, step)
+      const event = ask && statusEvents[next.status ?? ProjectStatus.Draft]
+      if (event) noteEvent(db, next.id, event)
+    },
+  })
+  type Stored = NonNullable<ReturnType<typeof documents.get>>
+
+  const workspaceOf = (id: number) => db.get<{ workspace: number }>(sql`select workspace from project where id = ${id}`)!.workspace
+  const isOwn = ({ caller }: Ask, id: number) => workspaceOf(id) === caller?.workspace
+
+  /** What nobody may change any more: what was sent, and what is finished. */
+  const isLocked = ({ isFrozen, replacedBy, status }: Project & { replacedBy?: number | null }) =>
+    !!isFrozen || !!replacedBy || status === ProjectStatus.Deleted
+
+  function refuseFormer({ replacedBy, status }: Stored) {
+    if (replacedBy) throw new Refusal(400, 'documentReplaced')
+    if (status === ProjectStatus.Deleted) throw notFound()
+  }
+
+  /** The document as it goes on, for a member who may do something with it. */
+  function current(ask: Ask, id: Id) {
+    const { entry: project } = documents.own(ask, id)
+    refuseFormer(project)
+    return project
+  }
+
+  /** Refuses what a person may not change. */
+  function guard(ask: Ask, old: Stored, next: Project) {
+    refuseFormer(old)
+    if (!isOwn(ask, old.id)) {
+      const isAnswer = next.status === ProjectStatus.Accepted || next.status === ProjectStatus.Declined
+      if (next.status !== old.status && !(isAnswer && canBeAnswered(old))) throw forbidden()
+      return
+    }
+    const changed = contentFields.filter((field) => differs(old[field], next[field]))
+    if (changed.length && isLocked(old)) throw new Refusal(400, 'documentSent')
+    // A signature comes from the one who signs.
+    const signed = (['signClient', 'signContractor'] as const).find((field) => changed.includes(field) && next[field]?.scrubId)
+    if (signed) throw new Refusal(400, 'invalid', signed)
+    if (changed.includes('name') && isNameTaken(ask.caller!.workspace, next, old.id)) throw new Refusal(409, 'nameTaken')
+    const own = ownReferences(ask.caller!.workspace, next)
+    if (references.some((field) => next[field] && differs(old[field], next[field]) && !own[field])) throw notFound()
+  }
+
+  /** Estimates and invoices are numbered: no two have one number. Deleted and replaced ones don't count. */
+  const isNameTaken = (workspace: number, { typeId, name }: Project, except = 0) =>
+    !!name && (typeId === ProjectType.Estimate || typeId === ProjectType.Invoice) && !!db.get(sql`select id from project
+      where workspace = ${workspace} and typeId = ${typeId} and name = ${name} and replacedBy is null and status <> ${ProjectStatus.Deleted}
+      and id <> ${except}`)
+
+  /** A document opens its client and its property to whoever has its link, so they must be of the same business. */
+  function ownReferences(workspace: number, { clientId, propertyId, parentProjectId }: Project) {
+    const own = (table: 'client' | 'project', id: Id) =>
+      db.get<{ id: number }>(sql`select id from ${word(table)} where id = ${id} and workspace = ${workspace}`)?.id ?? null
+    return { clientId: own('client', clientId), propertyId: own('client', propertyId), parentProjectId: own('project', parentProjectId) }
+  }
+
+  /** A sent document keeps showing the client as they were then. */
+  function copyOfClient(id: Id) {
+    const client = clients.get(id)
+    if (!client) return null
+    const { workspace } = db.get<{ workspace: number }>(sql`select workspace from client where id = ${id}`)!
+    return clients.add({ workspace, user: client.userId }, { ...client, isFrozen: true }).id
+  }
+
+  links.push((shareId) => {
+    const project = documents.find(sql`share = ${shareId} and status <> ${ProjectStatus.Deleted}`).at(0)
+    if (!project) return undefined
+    const { id, clientId, frozenClientId, propertyId, agendaId } = project
+    return { client: [clientId, frozenClientId, propertyId], agenda: [agendaId], showroom: [workspaceOf(id)] }
+  })
+
+  return {
+    ...documents, lines, workspaceOf, isOwn, isLocked, ownReferences, current,
+
+    /** The document, for a member who may change its lines and its content now. */
+    changeable(ask: Ask, id: Id) {
+      const project = current(ask, id)
+      if (isLocked(project)) throw new Refusal(400, 'documentSent')
+      return project
+    },
+
+    /** The number of a new estimate or invoice: the wanted one while it is free, else the next. Others keep their name. */
+    freeName(workspace: number, typeId: ProjectType, wanted?: string | null) {
+      if (typeId !== ProjectType.Estimate && typeId !== ProjectType.Invoice) return wanted
+      if (wanted && !isNameTaken(workspace, { typeId, name: wanted })) return wanted
+      const { last } = db.get<{ last: number | null }>(sql`select max(cast(name as integer)) as last from project
+        where workspace = ${workspace} and typeId = ${typeId} and name not glob '*[^0-9]*' and length(name) < 10`)!
+      return String((last ?? 0) + 1)
+    },
+
+    /** The lines as screens show them: by the order of their sections. */
+    sortedLines: ({ id, design }: Stored) => sortItems(design, lines.of(id)).map(lineAnswer),
+  }
+}
+export type Documents = ReturnType<typeof documentStore>
+export type StoredDocument = NonNullable<ReturnType<Documents['get']>>

@@ -1,0 +1,141 @@
+import * as v from 'valibot'
+import { isEditable } from '../model/accessRights'
+import type { Tax } from '../model/documents/tax'
+import { projectRecord, type Project } from '../model/documents/project'
+import { projectSections } from '../model/documents/projectRight'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
+import type { ShoppingItem } from '../model/documents/shoppingItem'
+import { version } from '../model/version'
+import type { Caller } from './core/callers'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check, forbidden } from './core/refusal'
+import type { MemberAsk } from './core/route'
+import { withUploads } from './design'
+import { contentFields, isTask } from './documentRules'
+import { DocumentEvent, noteEvent } from './eventLog'
+import { settingsOf } from './user'
+
+type Stored = NonNullable<ReturnType<House['documents']['get']>>
+
+const uploadTypes = ['project', 'form', 'template', 'scrub-contractor', 'scrub-client']
+/** What a posted record says; what it leaves out stays as the document has it. */
+const contentOf = (project: Project) =>
+  Object.fromEntries(contentFields.filter((field) => field in project).map((field) => [field, project[field]])) as Project
+const present = (project: Project) => Object.fromEntries(Object.entries(project).filter(([, value]) => value != null)) as Project
+
+/** What the history of a document says that was made from one of this type, and what the history of that one says. */
+const sources: Partial<Record<ProjectType, DocumentEvent>> = {
+  [ProjectType.Estimate]: DocumentEvent.EstimateSource, [ProjectType.BidResponse]: DocumentEvent.EstimateSource,
+  [ProjectType.Invoice]: DocumentEvent.InvoiceSource, [ProjectType.Lead]: DocumentEvent.LeadSource,
+  [ProjectType.WorkJob]: DocumentEvent.JobSource,
+}
+const results: Partial<Record<ProjectType, DocumentEvent>> = {
+  [ProjectType.Estimate]: DocumentEvent.EstimateCreated, [ProjectType.Invoice]: DocumentEvent.InvoiceCreated,
+  [ProjectType.WorkJob]: DocumentEvent.JobCreated,
+}
+const edits: Partial<Record<ProjectType, DocumentEvent>> = {
+  [ProjectType.Invoice]: DocumentEvent.InvoiceEdited, [ProjectType.WorkJob]: DocumentEvent.JobEdited,
+}
+
+/** A new document of the caller's business. The id that comes along names the one that it is made from. */
+export function createDocument(house: House, ask: MemberAsk, body: unknown) {
+  const sent = check(v.partial(projectRecord), body) as Project
+  const source = sourceOf(house, ask, sent.id)
+  const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy
+  if (isVersion) return newVersion(house, ask, source.project, sent)
+  return makeDocument(house, ask, sent, source)
+}
+
+/** A document that the caller may read, to make another one from it. */
+export function sourceOf({ documents }: House, ask: MemberAsk, id: unknown) {
+  if (!id || !/^(\d+|[\w-]{43})$/.test(String(id))) return undefined
+  const project = documents.get(documents.read(ask, id as string).id)!
+  return { project, isOwn: documents.isOwn(ask, project.id) }
+}
+
+export function makeDocument(house: House, ask: MemberAsk, sent: Project, source?: { project: Stored, isOwn: boolean }) {
+  const { db, documents, uploads } = house
+  const { caller } = ask
+  const typeId = sent.typeId ?? (sent.isInvoice ? ProjectType.Invoice : ProjectType.Estimate)
+  const section = projectSections[typeId as keyof typeof projectSections]
+  if (section && !isEditable(caller.rights[section])) throw forbidden()
+
+  const now = new Date().toISOString()
+  const isInvoice = typeId === ProjectType.Invoice
+  const isMadeFromEstimate = isInvoice && !!source?.isOwn && source.project.typeId === ProjectType.Estimate
+  const made = documents.add(caller, {
+    ...startOf(house, caller),
+    ...present(contentOf(sent)),
+    ...documents.ownReferences(caller.workspace, sent),
+    ...!source && { agendaId: sent.agendaId, assignee: sent.assignee, assigneeGroupId: sent.assigneeGroupId },
+    typeId, isInvoice, isOrder: false, isTask: typeId === ProjectType.WorkJob || typeId === ProjectType.MaterialList,
+    status: typeId === ProjectType.Project ? ProjectStatus.Todo : ProjectStatus.Draft,
+    name: documents.freeName(caller.workspace, typeId, source && source.project.typeId !== typeId ? undefined : sent.name) ?? sent.name,
+    issueDate: now, createdOn: now, appVersion: parseFloat(String(ask.request.headers.clientappversion ?? version)) || parseFloat(version),
+    signContractor: null, signClient: null,
+    ...isInvoice && { dueDays: caller.rights.defaultInvoiceDueTerm ?? 30 },
+    ...isMadeFromEstimate && { paidOnCreation: source.project.paidAmount, paidAmount: source.project.paidAmount },
+    ...source?.isOwn && { paymentSchedule: source.project.paymentSchedule },
+  } as Project)
+  addLines(house, made, sent.items)
+
+  if (source) {
+    const ids = uploads.copy(uploadTypes, source.project.id, { id: made.id, workspace: caller.workspace, user: caller.user })
+    if (ids.size) documents.put(made.id, { design: withUploads(made.design, ids) })
+    const event = sources[source.project.typeId ?? ProjectType.Estimate]
+    if (event) noteEvent(db, made.id, event, source.project.id)
+  }
+  if (source?.isOwn) {
+    const event = results[typeId]
+    if (event) noteEvent(db, source.project.id, event, made.id)
+    if (isMadeFromEstimate) documents.put(source.project.id, { status: ProjectStatus.Invoiced })
+  }
+  return made.id
+}
+
+/** What a document of this business begins with. */
+export function startOf({ db }: House, caller: Caller) {
+  const { tax } = db.get<{ tax: string | null }>(sql`select tax from workspace where id = ${caller.workspace}`)!
+  const { template, currency } = settingsOf(db, caller.user)
+  return { tax: tax ? JSON.parse(tax) as Tax : undefined, template, currency }
+}
+
+function addLines({ documents }: House, project: Stored, items: ShoppingItem[] | null | undefined) {
+  items?.forEach((line, position) => documents.lines.add(project.id, line, position))
+  documents.lines.count(project.id, project)
+}
+
+/** An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
+ *  lies over the one that stays. So payments, jobs and appointments still belong to it. */
+function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
+  const { db, documents, uploads } = house
+  documents.own(ask, old.id)
+  // Another tab was quicker: what it has changed since stays.
+  if (!documents.isLocked(old)) return old.id
+
+  const { caller } = ask
+  const owner = { workspace: caller.workspace, user: old.userId }
+  const aside = documents.add(owner, { ...old, status: ProjectStatus.Canceled, replacedBy: old.id })
+  db.run(sql`update project set share = null where id = ${old.id}`)
+  db.run(sql`update project set share = ${old.shareId} where id = ${aside.id}`)
+  const ids = uploads.copy(uploadTypes, old.id, { ...owner, id: aside.id })
+  const copied = (signature: Project['signClient']) =>
+    signature && { ...signature, imageId: ids.get(Number(signature.imageId)), scrubId: ids.get(Number(signature.scrubId)) }
+  documents.put(aside.id, {
+    design: withUploads(aside.design, ids), signClient: copied(old.signClient), signContractor: copied(old.signContractor),
+  })
+
+  const items = sent.items ?? documents.lines.of(old.id)
+  documents.lines.move(old.id, aside.id)
+  documents.lines.count(aside.id, aside)
+  const changed = documents.put(old.id, {
+    ...contentOf(sent), ...documents.ownReferences(caller.workspace, { ...old, ...sent }),
+    name: old.name, signContractor: old.signContractor, signClient: null,
+    status: isTask(old) ? sent.status : ProjectStatus.Draft, isFrozen: false,
+  })
+  addLines(house, changed, items)
+  noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
+  return old.id
+}
