@@ -6,7 +6,6 @@ export function laterRooms({ route }: House) {
     const { search, selector } = body as Record<string, unknown> ?? {}
     return { items: [], search, selector }
   })
-  route('GET templatepreview/:id', 'anyone', () => ({ items: [] }))
 
   const none = { total: 0, paid: 0 }
   route('GET report', 'reports', () =>

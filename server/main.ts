@@ -1,6 +1,9 @@
 import { createServer } from './core/createServer'
 
-const { PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_DEMO_PROVIDER, VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL } = process.env
+const {
+  PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,
+  VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL,
+} = process.env
 
 // Whoever read the log may be gone; that is no reason to stop.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
@@ -14,6 +17,7 @@ try {
     supportEmail: VITE_SUPPORT_EMAIL,
     assistantEmail: VITE_ASSISTANT_EMAIL,
     demoProvider: !!BILDORA_DEMO_PROVIDER,
+    convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
     ...BILDORA_CITY && { city: BILDORA_CITY },
   })
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, close)

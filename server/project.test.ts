@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { testHouse } from './core/testHouse'
@@ -6,7 +6,7 @@ import { testHouse } from './core/testHouse'
 const lines = [{ customName: 'Deck board', customQuantity: 3, customPrice: 20 }, { customName: 'Labour', customQuantity: 8, customPrice: 55.5 }]
 
 async function contractor() {
-  const house = await testHouse()
+  const house = await testHouse({ accessSeconds: 7 * 24 * 3600 })
   const ann = await house.person('ann@example.com')
   const create = async (project: object = {}, query = '') => (await ann.ask(`POST project${query}`, project)).data
   const read = async (id: unknown) => (await ann.ask(`GET shoppingitem?projectId=${id}`)).data
@@ -117,4 +117,38 @@ test('strangers and members without the right get nothing, by whatever id', asyn
   expect((await member.ask(`PUT project/${job}`, { name: 'x' })).status).toBe(403)
   expect((await member.ask('POST project', { typeId: ProjectType.WorkJob })).status).toBe(403)
   expect((await member.ask('GET estimates')).status).toBe(403)
+})
+
+test('a job becomes an invoice with its lines; accounting takes it after its sign-in', async () => {
+  const { ann, ask, create, read, events } = await contractor()
+  const job = await create({ typeId: ProjectType.WorkJob, name: 'Gutters', items: lines })
+  await ann.ask(`PUT project/${job.id}?modified=status`, { status: ProjectStatus.Done })
+  expect((await ann.ask(`PUT project/${job.id}?modified=name`, { name: 'x' })).status).toBe(400)
+  const { data: invoice } = await ann.ask(`POST projectfactory?typeId=1&sourceId=${job.id}`)
+  expect(invoice).toMatchObject({ typeId: ProjectType.Invoice, name: '1', estimatedCost: 504 })
+  expect((await read(job.id)).status).toBe(ProjectStatus.Invoiced)
+
+  const host = { host: 'localhost:8080' }
+  const sync = (more = {}) => ann.ask('POST quickbooks', { projectIds: [invoice.id], redirectUrl: 'http://localhost:8080/invoice/2', ...more }, host)
+  const { status, headers, data: address } = await sync()
+  expect([status, headers.location]).toEqual([302, undefined])
+  const { headers: { location } } = await ask(`POST ${address}`, undefined, host)
+  const { code, state } = Object.fromEntries(new URL(location!, 'http://localhost').searchParams)
+  expect((await sync({ code, state: 'guessed' })).status).toBe(302)
+  expect((await sync({ code, state })).status).toBe(200)
+  expect(await events(invoice.id)).toEqual([3001, 1016])
+})
+
+test('an invoice is overdue on the day after its last one', async () => {
+  const { ann, create, read } = await contractor()
+  const { id } = await create({ typeId: ProjectType.Invoice, items: lines })
+  const day = 24 * 3600_000
+  await ann.ask(`PUT project/${id}?modified=issueDate`, { issueDate: new Date(Date.now() - 29 * day) })
+  await ann.ask('POST share', { action: 1, id })
+  expect((await ann.ask('GET focus')).data.items).toEqual([])
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * day })
+  onTestFinished(() => { vi.useRealTimers() })
+  const again = await ann.ask('GET focus')
+  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, msg: '$504.00' }])
+  expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })

@@ -1,8 +1,7 @@
-import { ElementKind } from '../model/documents/elementKind'
-import { ProjectType } from '../model/documents/projectType'
 import type { House } from './core/house'
 import { readDocument } from './documentAnswer'
-import { createDocument } from './newDocument'
+import { createDocument, documentFromFactory } from './newDocument'
+import { builtIn } from './templates'
 
 const bodyLimit = 5_000_000
 
@@ -10,13 +9,11 @@ const bodyLimit = 5_000_000
 export function project(house: House) {
   const { route, documents } = house
 
-  route('GET project/:id', 'anyone', (ask) => {
-    const { id } = ask.params
-    if (id === 'element') return emptyElement
-    return readDocument(house, ask, id)
-  })
+  route('GET project/:id', 'anyone', (ask) => builtIn[ask.params.id] ?? readDocument(house, ask, ask.params.id))
 
   route('POST project', 'user', (ask) => readDocument(house, ask, createDocument(house, ask, ask.body)), { bodyLimit })
+
+  route('POST projectfactory', 'user', (ask) => readDocument(house, ask, documentFromFactory(house, ask)))
 
   /** Lines are saved on their own and don't come back: there may be thousands, and a note is saved at every pause in typing. */
   route('PUT project/:id', 'anyone', (ask) => {
@@ -25,9 +22,4 @@ export function project(house: House) {
   }, { bodyLimit })
 
   route('DELETE project/:id', 'anyone', (ask) => documents.remove(ask, ask.params.id))
-}
-
-/** What a section begins as. */
-const emptyElement = {
-  typeId: ProjectType.Form, items: [], tax: {}, design: { id: 0, __type: ElementKind.Custom, visible: true, children: [] },
 }
