@@ -1,0 +1,18 @@
+import type { Project } from '../../model/documents/project'
+import type { ProjectStatus } from '../../model/documents/projectStatus'
+
+/** What the button of a form asks for. */
+export interface ActionOptions { status?: ProjectStatus | number | null, projectId?: Project['id'] }
+
+declare module '../core/events' {
+  interface Events {
+    /** Told before a job begins or ends: its form notes where that was. */
+    'projectstatus': { oldStatus?: ProjectStatus | null, newStatus: ProjectStatus }
+    /** A template stands in its dialog: the name of the new element takes the focus. */
+    'template-loaded': void
+    /** A button of a form moves the document on, to In Progress or Done. */
+    'change-projectstatus': ActionOptions
+    /** A button of a form asks businesses for a proposal. */
+    'send-bid-request': ActionOptions & { project?: Project | null }
+  }
+}

@@ -1,0 +1,35 @@
+import { inject, type InjectionKey } from 'vue'
+import type { Project } from '../../model/documents/project'
+import type { FormElement } from '../../model/forms/formElement'
+import { analyticsService } from '../core/device/analytics'
+
+/** What a form is told by its screen. */
+export interface FormProps {
+  /** The document or template that holds the form. */
+  project?: Project | null
+  /** The root, when `element` is a part of it. */
+  design?: FormElement | null
+  /** What is drawn: a form, a section or a single question. Answers are written into it. */
+  element?: FormElement | null
+  /** Without the names of forms and sections. */
+  hideName?: boolean
+  /** The answers stand as text, and what has none falls away. */
+  readOnly?: boolean
+  /** Of a printed page: held until the pictures are there. */
+  wait?: object
+  /** The event `change`: an element was answered. What its listener answers is awaited where something must be stored first. */
+  onChange?: (element: FormElement) => unknown
+}
+
+export const formKey: InjectionKey<FormProps> = Symbol('form')
+
+/** The form around a question, and how the question tells its answer. */
+export function useForm() {
+  const form = inject(formKey)!
+  function elementChanged(element: FormElement) {
+    const { id, propName, value, values } = element
+    analyticsService.sendEvent('element', `${id}: ${propName} = ${value ?? values?.join() ?? ''}`)
+    return form.onChange?.(element)
+  }
+  return { form, elementChanged }
+}

@@ -1,0 +1,38 @@
+import { reactive } from 'vue'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { allElements } from '../../model/forms/elementTree'
+import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
+import { getGPSLocation } from '../controls/maps/gpsLocation'
+import { underWait } from '../core/dialogs/waits'
+import { on } from '../core/events'
+import './events'
+import type { FormProps } from './formContext'
+
+/** Elements whose position is being looked for. */
+export const capturing = reactive(new Set<FormElement>())
+
+/** Notes where the device is as the answer of these elements; false when it can't be told. */
+export async function captureGPS(elements: FormElement[], changed: (element: FormElement) => unknown) {
+  elements.forEach((element) => capturing.add(element))
+  // A refused position is an answer, too; a failed request leaves no more.
+  const found = await getGPSLocation().catch(() => undefined)
+  for (const element of elements) {
+    Object.assign(element, found ? { value: true, latitude: found.lat, longitude: found.lng } : { value: false })
+    capturing.delete(element)
+    await changed(element)
+  }
+}
+
+const workStatuses = [ProjectStatus.InProgress, ProjectStatus.Done]
+
+/** A job that begins or ends notes by itself where that was. Its new status waits until the position is stored. */
+export function capturePositions(form: FormProps) {
+  on('projectstatus', ({ oldStatus, newStatus }) => {
+    const due = allElements(form.element).filter(({ __type, auto, value }) => __type === ElementType.GPSLocation && auto && !value)
+    if (!workStatuses.includes(newStatus) || !due.length) return
+    const capture = () => captureGPS(due, (element) => form.onChange?.(element))
+    if (oldStatus === ProjectStatus.Done) capture()
+    else underWait(capture)
+  })
+}
