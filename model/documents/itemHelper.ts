@@ -43,6 +43,12 @@ export function convertQuantityWithUnitToPerItem(
   return unitCategory === 'time' ? pieces : Math.ceil(pieces)
 }
 
+/** What pieces hold, in the unit of the line: 4 boards of 8 ft are 32 ft. */
+export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {
+  if (!pieces || !itemUnitQuantity || !unitCategory || itemUnitCategory !== unitCategory) return pieces
+  return roundTo(convertFromTo(pieces * itemUnitQuantity, itemUnit, unit, unitCategory), 4)
+}
+
 /** Whether two finds of the catalogue are one item, though they come from different searches. */
 export function areSameProductItems(a: ProductItem, b: ProductItem) {
   const [one, other] = [a.value ?? {}, b.value ?? {}]

@@ -38,4 +38,4 @@ export const shoppingItemRecord = record({
 export type ShoppingItem = v.InferOutput<typeof shoppingItemRecord>
 
 /** The section that new lines go to. */
-export interface GroupSelection { elementId: number | null, name?: string | null }
+export interface GroupSelection { elementId?: number | null, name?: string | null }
