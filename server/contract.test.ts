@@ -12,6 +12,11 @@ test('one contract is the default of its business, and only who may edit contrac
   expect(await list()).toEqual([['Decks', true], ['Roofs', false]])
   expect((await bob.ask('GET contracts')).data.items).toMatchObject([{ name: 'Other', def: true }])
 
+  const contractOf = async (project: object) => (await ann.ask('POST project', project)).data.contract ?? null
+  expect([await contractOf({}), await contractOf({ typeId: 1 }), await contractOf({ typeId: 2 }), await contractOf({ contract: null })])
+    .toEqual(['We build.', 'We build.', null, null])
+  expect((await ann.ask('GET shoppingitem?projectId=new-estimate')).data).toMatchObject({ contractId: second.id, contract: 'We build.' })
+
   employ(carl, ann, { allowEditContracts: false })
   expect((await carl.ask(`GET contract/${first.id}`)).data.name).toBe('Roofs')
   const refused = [await carl.ask('POST contract', {}), await carl.ask(`PUT contract/${first.id}`, {}), await carl.ask(`DELETE contract/${first.id}`)]

@@ -40,9 +40,10 @@ export function lines(house: House) {
   /** What "New Estimate" shows until the first entry stores it. */
   function emptyDocument(ask: Ask, id: string) {
     const isInvoice = id === newInvoice
+    const typeId = isInvoice ? ProjectType.Invoice : ProjectType.Estimate
     return {
-      ...ask.caller && startOf(house, ask.caller),
-      id, typeId: isInvoice ? ProjectType.Invoice : ProjectType.Estimate, isInvoice, status: ProjectStatus.Draft,
+      ...ask.caller && startOf(house, ask.caller, typeId),
+      id, typeId, isInvoice, status: ProjectStatus.Draft,
       owned: true, ownedSameTeam: true, items: [], images: [],
     }
   }

@@ -13,6 +13,7 @@ import { sql } from './core/database'
 import type { House } from './core/house'
 import { check, forbidden, Refusal } from './core/refusal'
 import type { MemberAsk } from './core/route'
+import { defaultContract } from './contract'
 import { withUploads } from './design'
 import { contentFields, isTask } from './documentRules'
 import { DocumentEvent, noteEvent } from './eventLog'
@@ -81,8 +82,10 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const isInvoice = typeId === ProjectType.Invoice
   const isMadeFromEstimate = isInvoice && !!source?.isOwn && source.project.typeId === ProjectType.Estimate
   const made = documents.add(caller, {
-    ...startOf(house, caller),
+    ...startOf(house, caller, source ? undefined : typeId),
     ...present(contentOf(sent)),
+    // A contract that was hidden before the first save stays hidden.
+    ...sent.contract === null && { contract: null, contractId: null },
     ...documents.ownReferences(caller.workspace, sent),
     ...!source && { agendaId: sent.agendaId, assignee: sent.assignee, assigneeGroupId: sent.assigneeGroupId },
     typeId, isInvoice, isOrder: false, isTask: typeId === ProjectType.WorkJob || typeId === ProjectType.MaterialList,
@@ -110,11 +113,12 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   return made.id
 }
 
-/** What a document of this business begins with. */
-export function startOf({ db }: House, caller: Caller) {
+/** What a document of this business begins with; a contract only when it is a new estimate or invoice. */
+export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
   const { tax } = db.get<{ tax: string | null }>(sql`select tax from workspace where id = ${caller.workspace}`)!
   const { template, currency } = settingsOf(db, caller.user)
-  return { tax: tax ? JSON.parse(tax) as Tax : undefined, template, currency }
+  const contract = typeId === ProjectType.Estimate || typeId === ProjectType.Invoice ? defaultContract(db, caller.workspace) : undefined
+  return { tax: tax ? JSON.parse(tax) as Tax : undefined, template, currency, ...contract }
 }
 
 function addLines({ documents }: House, project: Stored, items: ShoppingItem[] | null | undefined) {
