@@ -51,6 +51,7 @@ export function answerEvents() {
   // Nobody asked for it: without a connection there is another time.
   on('trigger-app-review', () => import('./core/device/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
   on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
+  on('show-image-edit', loadThen(() => import('./images/imageEditor'), ({ showImageEdit }, request) => showImageEdit(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))

@@ -20,6 +20,8 @@ export interface DialogRequest<Model = unknown> {
   /** The body fills the room between header and footer; scrollOff also takes the full height. */
   scrollFit?: boolean
   scrollOff?: boolean
+  /** The content covers the window and brings its own way to close it; the title is only spoken. */
+  whole?: boolean
   extraClasses?: string
   /** Asked before a close by mark, back or button; anything but true keeps the dialog open. */
   onClose?: () => boolean | void

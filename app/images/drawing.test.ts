@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { nextTick, reactive } from 'vue'
+import { DrawingObjectType, type Scrub } from '../../model/drawing'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { freshPage } from '../core/pageState'
+import { drawingController, hasSignature, type DrawnPicture } from './drawingController'
+import { DrawingAction, drawingTools, type ScrubControl } from './drawingTools'
+import { changedPart, fit, red, strokeWidth, toDrawing } from './paintDrawing'
+import { scrubService } from './scrubService'
+
+const { Line, Text } = DrawingObjectType
+const settled = () => vi.waitFor(() => nextTick())
+const stroke = (points: number[]) => ({ type: Line, points })
+
+let stored: Scrub[]
+beforeEach(() => {
+  freshPage()
+  stored = []
+  const store = async (scrub: Scrub) => {
+    stored.push(scrub)
+    return { id: 90, refId: 5, type: scrub.type }
+  }
+  vi.spyOn(scrubService, 'createScrub').mockImplementation(store)
+  vi.spyOn(scrubService, 'updateScrub').mockImplementation(store)
+})
+
+function editor(picture: DrawnPicture) {
+  const control: ScrubControl = {}
+  const controller = drawingController(reactive(picture))
+  const tools = drawingTools(controller, control)
+  const draw = (...points: [number, number][]) => {
+    tools.press(points[0])
+    tools.move(points.slice(1))
+    tools.release()
+  }
+  return { control, controller, draw }
+}
+
+test('each tool leaves what it should, in the colour of the last pen', async () => {
+  const { control, controller, draw } = editor({ imageId: 5 })
+  draw([0, 0])
+  control.drawPen!(DrawingAction.FreeLineRed, { color: red, penWidth: 5 })
+  draw([0, 0], [0.1, 0.1], [0.2, 2])
+  control.drawLine!()
+  draw([0.5, 0.5], [0.6, 0.6], [0.7, 0.7])
+  control.addText!()
+  for (const words of [' ', 'dry\ninside']) {
+    draw([-0.5, 0.5])
+    popup.input = words
+    endPopup(popup.shown!.buttons.at(-1)!.act)
+    await settled()
+  }
+  expect(controller.drawing.objects).toEqual([
+    { type: Line, color: 'rgba(0,0,255,1.0)', penWidth: 4, points: [0, 0, 0, 0] },
+    { type: Line, color: red, penWidth: 5, points: [0, 0, 0.1, 0.1, 0.2, 2] },
+    { type: Line, color: red, penWidth: 5, points: [0.5, 0.5, 0.7, 0.7] },
+    { type: Text, color: red, fontSize: 20, points: [-0.5, 0.5], text: 'dry\ninside' },
+  ])
+
+  control.erase!()
+  draw([-0.5, 0.5])
+  draw([0.1, 0.05])
+  expect(controller.drawing.objects.map(({ points }) => points.length)).toEqual([4, 4, 2])
+  control.undo!()
+  expect(controller.drawing.objects).toHaveLength(2)
+})
+
+test('only what was changed is stored, once, and tried again after a failure', async () => {
+  const { controller, draw } = editor({ imageId: 5, projectId: 12, type: 'form' })
+  expect(controller.save()).toBeUndefined()
+  draw([0, 0], [1, 1])
+  vi.mocked(scrubService.createScrub).mockRejectedValueOnce({ status: -1 })
+  await expect(controller.save()).rejects.toEqual({ status: -1 })
+  expect(await Promise.all([controller.save(), controller.save()])).toEqual(Array(2).fill({ id: 90, refId: 5, type: 'scrub-form' }))
+  expect(controller.save()).toBeUndefined()
+  expect(stored).toMatchObject([{ id: 5, refId: 5, projectId: 12, type: 'scrub-form', lines: [], objects: [{ points: [0, 0, 1, 1] }] }])
+})
+
+test('a drawing that could not be read is never written over', async () => {
+  const read = vi.spyOn(scrubService, 'getScrub').mockRejectedValueOnce({ status: -1 })
+  const { control, controller } = editor({ imageId: 5, scrubId: 8 })
+  await vi.waitFor(() => expect(controller.state).toBe('failed'))
+  control.eraseAll!()
+  expect(controller.save()).toBeUndefined()
+
+  read.mockResolvedValue({ lines: [{ line: [0, 0, 1, 1] }], objects: null })
+  await controller.load()
+  expect(controller.save()).toBeUndefined()
+  control.undo!()
+  await controller.save()
+  expect(stored).toMatchObject([{ id: 8, refId: 5, lines: [], objects: [] }])
+})
+
+test('a signature is one stroke of four points, and undo empties it', async () => {
+  const signs = (...points: number[]) => hasSignature(toDrawing({ objects: [stroke(points), stroke([0, 0])] }))
+  expect([signs(0, 0, 1, 1, 0, 1), signs(0, 0, 1, 1, 0, 1, 1, 0)]).toEqual([false, true])
+  const { control, controller, draw } = editor({ type: 'scrub-client' })
+  draw([0, 0], [1, 1])
+  expect([controller.save(), !!popup.shown]).toEqual([undefined, true])
+  draw([0, 0], [1, 1], [0, 1], [1, 0])
+  control.undo!()
+  expect(controller.drawing.objects).toEqual([])
+})
+
+test('a drawing fits every size of its picture', () => {
+  const wide = { width: 1000, height: 500 }
+  expect([[2000, 500], [500, 2000], [800, 600]].map(([width, height]) => fit({ width, height }, wide)))
+    .toEqual([wide, { width: 500, height: 250 }, { width: 800, height: 400 }])
+  expect(changedPart(toDrawing(), toDrawing({ objects: [stroke([0, 0, 0.1, 0.1])] }), wide)).toEqual([494, 219, 62, 37])
+  expect([512, 4096, 100].map((width) => strokeWidth(5, { width, height: 1 }))).toEqual([2.5, 10, 1])
+})

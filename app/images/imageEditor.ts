@@ -1,0 +1,43 @@
+import { defineComponent, h } from 'vue'
+import { showDialog } from '../core/dialogs/dialogs'
+import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import type { Events } from '../core/events'
+import { beforeLeave } from '../core/navigation/router'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { res } from '../core/texts/texts'
+import type { ScrubControl } from './drawingTools'
+import ImageEdit from './ImageEdit.vue'
+
+/** Opens a picture in the whole window, to be drawn on. Going back stores the drawing, also with the browser's button. */
+export function showImageEdit({ project, imageId, scrubId, type, save }: Events['show-image-edit']) {
+  const control: ScrubControl = {}
+  let isOpen = true
+
+  async function leave() {
+    try {
+      const saving = control.save?.()
+      const stored = saving && await underWait(() => saving)
+      dialog.closeModal()
+      save?.(stored)
+    } catch (failure) {
+      confirm({
+        caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure),
+        yesText: 'BD.RETRY', yes: leave, next: true, yes2Text: 'BD.LEAVE', yes2: dialog.closeModal, noText: 'BD.STAY',
+      })
+    }
+  }
+
+  const content = defineComponent(() => {
+    beforeLeave(() => {
+      if (isOpen) leave()
+      return !isOpen
+    })
+    return () => h(ImageEdit, {
+      name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave,
+    })
+  })
+  const dialog = showDialog({
+    title: res('DRAW.TITLE'), content, whole: true, onClose: () => void leave(), onClosed() { isOpen = false },
+  })
+}

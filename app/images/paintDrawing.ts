@@ -1,0 +1,92 @@
+import { DrawingObjectType, type DrawingObject, type Scrub, type ScrubLine } from '../../model/drawing'
+
+export interface Size { width: number, height: number }
+
+/** What is drawn over a picture. It is never changed in place: whoever shows it sees by its object that it is another one. */
+export interface Drawing { lines: ScrubLine[], objects: DrawingObject[] }
+
+export const blue = 'rgba(0,0,255,1.0)'
+export const red = 'rgba(255,0,0,1.0)'
+/** Widths and sizes of a drawing are those of a picture of this width. */
+const fullWidth = 1024
+
+const none: never[] = []
+export const toDrawing = (scrub?: Partial<Pick<Scrub, 'lines' | 'objects'>>): Drawing =>
+  ({ lines: scrub?.lines ?? none, objects: scrub?.objects ?? none })
+export const isEmpty = ({ lines, objects }: Drawing) => !lines.length && !objects.length
+
+/** The size of a picture that is as large as its box allows. */
+export function fit(box: Size, { width, height }: Size): Size {
+  const scale = Math.min(box.width / width, box.height / height)
+  return { width: width * scale, height: height * scale }
+}
+
+/**
+ * The part of a picture in which two drawings differ: left, top, width and height in whole pixels.
+ * With a label it is all of it, since only the canvas knows how wide that is.
+ */
+export function changedPart(before: Drawing, after: Drawing, size: Size) {
+  const all = [0, 0, size.width, size.height] as const
+  if (before.lines !== after.lines) return all
+  const [old, fresh] = [new Set(before.objects), new Set(after.objects)]
+  const changed = [...before.objects.filter((object) => !fresh.has(object)), ...after.objects.filter((object) => !old.has(object))]
+  if (changed.some(({ type }) => type === DrawingObjectType.Text)) return all
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (const { points } of changed) {
+    for (let index = 0; index + 1 < points.length; index += 2) {
+      const [x, y] = toPixels(points[index], points[index + 1], size)
+      ;[left, top, right, bottom] = [Math.min(left, x), Math.min(top, y), Math.max(right, x), Math.max(bottom, y)]
+    }
+  }
+  const margin = 6 // Half of the widest stroke, and its soft edge.
+  ;[left, top] = [Math.floor(left - margin), Math.floor(top - margin)]
+  return [left, top, Math.ceil(right + margin) - left, Math.ceil(bottom + margin) - top] as const
+}
+
+/** Paints a drawing over a picture of this size, whose upper left corner is that of the canvas. */
+export function paintDrawing(context: CanvasRenderingContext2D, { lines, objects }: Drawing, size: Size) {
+  context.lineCap = context.lineJoin = 'round'
+  for (const { line } of lines) paintStroke(context, { points: line, color: blue, penWidth: 5 }, size)
+  for (const object of objects) (object.type === DrawingObjectType.Text ? paintLabel : paintStroke)(context, object, size)
+}
+
+const toPixels = (x: number, y: number, { width, height }: Size) => [(x + 1) * width / 2, (1 - y) * height / 2] as const
+
+export const strokeWidth = (penWidth: number, { width }: Size) => Math.min(10, Math.max(1, penWidth * width / fullWidth))
+
+type Stroke = Pick<DrawingObject, 'points' | 'color' | 'penWidth'>
+
+function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidth }: Stroke, size: Size) {
+  const [x, y] = toPixels(points[0], points[1], size)
+  context.strokeStyle = color ?? blue
+  context.lineWidth = strokeWidth(penWidth ?? 5, size)
+  context.beginPath()
+  context.moveTo(x, y)
+  // A canvas leaves out lines without length, and a tap is a dot.
+  context.lineTo(x + 0.01, y)
+  let last: readonly number[] = [x, y]
+  for (let index = 2; index + 1 < points.length; index += 2) {
+    const next = toPixels(points[index], points[index + 1], size)
+    // Painting costs time by the point, and nobody sees those of a slow hand, or any of them in a small picture.
+    if (index + 3 < points.length && Math.abs(next[0] - last[0]) + Math.abs(next[1] - last[1]) < 2) continue
+    context.lineTo(...next)
+    last = next
+  }
+  context.stroke()
+}
+
+/** Its lines stand on a pale ground of their own colour. */
+function paintLabel(context: CanvasRenderingContext2D, { points, color, fontSize, text }: DrawingObject, size: Size) {
+  const [x, y] = toPixels(points[0], points[1], size)
+  const height = 2 * (fontSize ?? 20) * size.width / fullWidth
+  const margin = height / 5
+  const lines = (text ?? '').split('\n')
+  context.fillStyle = color ?? blue
+  context.textBaseline = 'top'
+  context.font = `${height}px Consolas, Menlo, "courier new", monospace`
+  const width = Math.max(...lines.map((line) => context.measureText(line).width))
+  context.globalAlpha = 0.2
+  context.fillRect(x - margin, y - margin, width + 2 * margin, height * lines.length + 2 * margin)
+  context.globalAlpha = 1
+  lines.forEach((line, index) => context.fillText(line, x, y + index * height))
+}
