@@ -2,45 +2,51 @@ import * as v from 'valibot'
 import type { ChatMessage } from '../model/chat'
 import type { Comment } from '../model/comment'
 import { digits, number, record, text } from '../model/record'
-import { sql } from './core/database'
+import { sql, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import { resource } from './core/resource'
-import type { MemberAsk } from './core/route'
-import { contentOf, shown, summary, type Message } from './messages'
+import type { Ask, MemberAsk } from './core/route'
+import { contentOf, shown, summary } from './messages'
 import { people } from './people'
 
-const noteRecord = record({ clientId: number, msg: text(8192), uploadGroup: number, createdOn: text(32) })
+const noteRecord = record({ clientId: number, projectId: number, msg: text(8192), uploadGroup: number, createdOn: text(32) })
+const comment = v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(8192)) })
 
-/** What a business notes about its clients. Its screens show it as comments or as messages. */
+/** What people write about a document, and the private notes of a business about its clients: one list, which screens show as comments
+ *  or as messages. */
 export function comments(house: House) {
-  const { route, clients } = house
-  const notes = resource(house, 'comment', { record: noteRecord, columns: ['clientId'] })
+  const { route, clients, documents } = house
+  const notes = resource(house, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })
 
-  function read(ask: MemberAsk, client: string | number) {
-    const { id } = clients.member(ask, client)
+  function read(ask: Ask, where: Sql) {
     const who = people(house, ask)
-    const { items } = notes.list(ask, { where: sql`clientId = ${id}`, order: sql`id` })
-    return items.map(({ id, userId, msg = null, uploadGroup = null, createdOn }) =>
+    return notes.find(sql`${where} order by id`).map(({ id, userId, msg = null, uploadGroup = null, createdOn }) =>
       shown(house, who, { id, user: userId, msg, uploadGroup, createdOn: createdOn! }))
   }
-  function write(ask: MemberAsk, client: string | number, content: Pick<Message, 'msg' | 'uploadGroup'>) {
-    notes.add(ask.caller, { clientId: clients.own(ask, client).id, createdOn: new Date().toISOString(), ...content })
-  }
+  const ofClient = (ask: MemberAsk, id: string | number) => read(ask, sql`workspace = ${ask.caller.workspace} and clientId = ${clients.member(ask, id).id}`)
+  const ofDocument = (ask: Ask, id: string) => read(ask, sql`projectId = ${documents.read(ask, id).id}`)
+  const add = ({ caller }: MemberAsk, note: object) => notes.add(caller, { createdOn: new Date().toISOString(), ...note })
 
-  const comment = (note: ChatMessage): Comment => ({ body: summary(note), userName: note.userName, createdOn: note.createdOn! })
-  /** The latest first. */
-  route('GET comment/client/:id', 'clients', (ask) => read(ask, ask.params.id).map(comment).reverse())
+  const asComment = (note: ChatMessage): Comment => ({ body: summary(note), userName: note.userName, createdOn: note.createdOn! })
+  // The latest first.
+  route('GET comment/client/:id', 'clients', (ask) => ofClient(ask, ask.params.id).map(asComment).reverse())
+  route('GET comment/project/:id', 'anyone', (ask) => ofDocument(ask, ask.params.id).map(asComment).reverse())
   route('POST comment/client/:id', 'account', (ask) => {
-    const { body } = check(v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(8192)) }), ask.body)
-    write(ask, ask.params.id, { msg: body, uploadGroup: null })
-    return comment(read(ask, ask.params.id).at(-1)!)
+    add(ask, { clientId: clients.own(ask, ask.params.id).id, msg: check(comment, ask.body).body })
+    return asComment(ofClient(ask, ask.params.id).at(-1)!)
+  })
+  route('POST comment/project/:id', 'account', (ask) => {
+    add(ask, { projectId: documents.read(ask, ask.params.id).id, msg: check(comment, ask.body).body })
+    return asComment(ofDocument(ask, ask.params.id).at(-1)!)
   })
 
   route('GET notepoll', 'clients', (ask) => {
-    const { clientId } = ask.query
-    if (!clientId) throw notFound()
-    return { msgs: read(ask, clientId) }
+    if (!ask.query.clientId) throw notFound()
+    return { msgs: ofClient(ask, ask.query.clientId) }
   })
-  route('POST note', 'clients', (ask) => write(ask, check(v.object({ clientId: digits }), ask.body).clientId, contentOf(house, ask)))
+  route('POST note', 'clients', (ask) => {
+    const { clientId } = check(v.object({ clientId: digits }), ask.body)
+    add(ask, { clientId: clients.own(ask, clientId).id, ...contentOf(house, ask) })
+  })
 }

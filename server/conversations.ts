@@ -20,7 +20,7 @@ const { ChatUserEntering, ChatUserLeaving } = ChatEventType
 
 /** Who talks with whom, and the channels in which several do. */
 export function conversations(house: House) {
-  const { route, db, attention, clients, takenOver } = house
+  const { route, db, attention, clients, documents, takenOver } = house
   const channels = resource(house, 'channel', { record: channelRecord, columns: ['clientId', 'projectId'] })
   // `seen` is the last message that somebody has read in a channel.
   db.run(sql`create table if not exists listener (
@@ -99,6 +99,7 @@ export function conversations(house: House) {
     const { caller: { user, workspace } } = ask
     const { name, clientId, projectId, forceNew } = check(wanted, ask.query)
     if (clientId) clients.member(ask, clientId)
+    if (projectId && !documents.isOwn(ask, documents.read(ask, projectId).id)) throw notFound()
     const about = projectId ? sql`projectId = ${projectId}` : sql`clientId = ${clientId} and projectId is null`
     const [known] = forceNew || !(clientId || projectId) ? [] : channels.find(sql`workspace = ${workspace} and ${about}`)
     const { id: channelId, name: channelName } = known ?? channels.add({ workspace, user }, { name, clientId, projectId })

@@ -23,6 +23,10 @@ export function noteEvent(db: Database, project: number, eventType: DocumentEven
     select workspace, id, ${new Date()}, ${eventType}, ${value && String(value)} from project where id = ${project}`)
 }
 
+/** The last one of its kind. */
+export const lastEvent = (db: Database, project: number, eventType: DocumentEvent) =>
+  db.get<Row>(sql`select id, createdOn, eventType, value from event where project = ${project} and eventType = ${eventType} order by id desc limit 1`)
+
 interface Row { id: number, createdOn: string, eventType: DocumentEvent, value: string | null }
 
 /** The table stands before the first document. */

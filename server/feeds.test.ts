@@ -85,6 +85,20 @@ test('events of documents stand in the feed, in the language of the reader', asy
   ])
 })
 
+test('what a client was sent stands in their feed, also from before it began', async () => {
+  const { owner } = await feedHouse()
+  const { data: { id } } = await owner.ask('POST client', { name: 'Feld' })
+  const send = async () => {
+    const { data: estimate } = await owner.ask('POST project', { typeId: 0, clientId: id })
+    await owner.ask('POST share', { action: ShareAction.Email, id: estimate.id, email: 'feld@example.com', subject: 'Estimate', body: 'Hi' })
+  }
+  await send()
+  const { data: { shareId } } = await owner.ask('POST share', { action: ActivateClientHub, clientId: id })
+  await send()
+  const { data: { msgs } } = await owner.ask(`GET chatpoll?shareId=${shareId}`)
+  expect(msgs.map(({ msg, eventExtraData }: ChatMessage) => [msg, !!eventExtraData])).toEqual([['Estimate 1', true], ['Estimate 2', true]])
+})
+
 test('private notes are one list, as comments and as messages', async () => {
   const { owner } = await feedHouse()
   expect((await owner.ask('POST comment/client/1', { body: 'The dog is outside.' })).data).toMatchObject({ body: 'The dog is outside.', userName: 'maya' })

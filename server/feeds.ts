@@ -1,6 +1,9 @@
 import * as v from 'valibot'
 import { ChatEventType } from '../model/chat'
 import { findCurrency } from '../model/currencies'
+import type { Project } from '../model/documents/project'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
 import { ShareAction } from '../model/documents/shareAction'
 import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
@@ -13,6 +16,8 @@ import { say, type Language } from './core/texts'
 import { addMessage, shown, type Thread } from './messages'
 import { people } from './people'
 import { mailToClient, senderName, textToClient } from './share'
+
+const { Canceled, Deleted, Draft } = ProjectStatus
 
 /** What happened with a client's documents. */
 export interface FeedEvent {
@@ -30,16 +35,22 @@ const feedText = v.object({ clientId: digits, phone: v.string(), body: v.string(
 
 /** The pages that a business shares with each of its clients. */
 export function feeds(house: House) {
-  const { db, clients, shareActions, attention, links } = house
+  const { db, clients, documents, shareActions, attention, links } = house
   links.push((shareId) => {
     const feed = db.get<{ workspace: number }>(sql`select workspace from client where share = ${shareId}`)
     return feed && { showroom: [feed.workspace] }
   })
 
-  /** The feed begins when it is first shared. */
+  /** The feed begins when it is first shared, with what the client was sent before. */
   function activate(ask: Ask, clientId: number) {
     if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
-    return clients.share(ask, clientId)
+    const { shareId } = clients.own(ask, clientId).entry
+    if (shareId) return shareId
+    const link = clients.share(ask, clientId)
+    const sent = documents.find(sql`clientId = ${clientId} and share is not null and replacedBy is null
+      and status not in (select value from json_each(${[Draft, Canceled, Deleted]})) order by data ->> 'statusModifiedOn'`)
+    for (const project of sent) tellFeedOfDocument(house, project, project.statusModifiedOn)
+    return link
   }
   shareActions.set(ShareAction.ActivateClientHub, (ask) =>
     ({ shareId: activate(ask, check(v.object({ clientId: digits }), ask.body).clientId) }))
@@ -135,4 +146,12 @@ function eventText({ name, shareId, amount, currency }: Omit<FeedEvent, 'eventTy
 export function tellFeed({ db, clients }: House, clientId: number | null | undefined, { createdOn, eventType, ...event }: FeedEvent) {
   const client = clients.get(clientId)
   if (client?.shareId) addMessage(db, { user: client.userId, client: client.id, eventType, createdOn, event: JSON.stringify(event) })
+}
+
+const documentEvents = { [ProjectType.Estimate]: ChatEventType.FeedEstimate, [ProjectType.Invoice]: ChatEventType.FeedInvoice } as const
+
+/** The same for an estimate or invoice that the client was sent. */
+export function tellFeedOfDocument(house: House, { clientId, typeId, name, shareId }: Project, createdOn?: string | null) {
+  const eventType = documentEvents[typeId as keyof typeof documentEvents]
+  if (eventType) tellFeed(house, clientId, { eventType, name, shareId, createdOn: createdOn ?? undefined })
 }

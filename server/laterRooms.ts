@@ -6,8 +6,4 @@ export function laterRooms({ route }: House) {
     const { search, selector } = body as Record<string, unknown> ?? {}
     return { items: [], search, selector }
   })
-
-  const none = { total: 0, paid: 0 }
-  route('GET report', 'reports', () =>
-    ({ year: new Date().getFullYear(), totalPending: none, totalOverdue: none, totalPaid: none, invoices: [] }))
 }

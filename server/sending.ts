@@ -9,6 +9,7 @@ import type { Ask, MemberAsk } from './core/route'
 import { freezesWhenSent } from './documentRules'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
+import { tellFeedOfDocument } from './feeds'
 import { likelyAddresses } from './likelyAddresses'
 import { mailToClient, pageLink, textToClient } from './share'
 
@@ -92,6 +93,7 @@ export function sending(house: House) {
     leave(house, project, project.typeId === ProjectType.BidResponse ? ProjectStatus.Bidded : ProjectStatus.Sent)
     if (!ask.caller.signedIn) throw new Refusal(401, 'signInAgain')
     noteEvent(db, project.id, event, to)
+    tellFeedOfDocument(house, documents.get(project.id)!)
   }
 }
 
