@@ -27,9 +27,10 @@ test('an invitation opens the form with the address filled in', async () => {
   expect(new URL(page.url()).search).toBe('')
 })
 
-test('a link signs in, and greets the user with the day', async () => {
+test('a link fills in the sign-in, and the user is greeted with the day', async () => {
   const page = await open(`/?autoSignIn=${await newAccount()}&password=${password}`)
   expect(page.url()).not.toContain(password)
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign In', exact: true }).click()
   await page.getByRole('heading', { level: 1, name: new Date().toLocaleDateString('en', { weekday: 'long', month: 'long', day: 'numeric' }) }).waitFor()
   expect([await page.getByRole('dialog').count(), await page.getByRole('button', { name: 'Create your account', exact: true }).count()]).toEqual([0, 0])
 })

@@ -5,6 +5,9 @@ const {
   VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL,
 } = process.env
 
+// All that it keeps is for its owner alone.
+process.umask(0o077)
+
 // Whoever read the log may be gone; that is no reason to stop.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 

@@ -62,8 +62,8 @@ export function createAccountProvider(provider: Provider, landing?: string) {
   analyticsService.sendEvent('sign_up', provider.Name)
 }
 
-/** Signs in without a dialog, by what the request brings: a refresh token, a provider or a password. Answers whether it could. */
-export async function autoLogIn({ userId, refreshToken, provider, email, password }: SignInRequest) {
+/** Signs in without a dialog, by what the request brings: a refresh token or a provider. Answers whether it could. */
+export async function autoLogIn({ userId, refreshToken, provider }: SignInRequest) {
   try {
     if (userId && refreshToken) {
       await underWait(() => tokenRefresher.refresh(userId, refreshToken))
@@ -71,8 +71,6 @@ export async function autoLogIn({ userId, refreshToken, provider, email, passwor
       analyticsService.sendEvent1('account', 'signin', provider)
       analyticsService.sendEvent2(`signin-${provider}`)
       continueWithProvider({ Name: provider })
-    } else if (password) {
-      await logIn(email ?? '', password)
     } else {
       return false
     }

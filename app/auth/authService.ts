@@ -2,8 +2,10 @@ import { ownProvider, type UserInfo } from '../../model/user'
 import { version } from '../../model/version'
 import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
+import { createOnce } from '../core/records/createOnce'
 import { http } from '../core/requests/http'
 import { nativeBridge } from '../core/device/nativeBridge'
+import { pageState } from '../core/pageState'
 import { isSignedIn } from '../core/user/signedIn'
 import { res } from '../core/texts/texts'
 import { postNotificationToken } from '../core/requests/userId'
@@ -13,6 +15,9 @@ import { clearSession, session, storeUserInfo } from './session'
 
 /** A sign-in with accounts of somebody else. */
 export interface Provider { Name: string }
+
+/** The account that is being created: whoever got no answer goes on with the next try, until they are signed in. */
+const creation = pageState(() => ({ of: '', once: createOnce() }))
 
 const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
@@ -42,7 +47,7 @@ export const authService = {
 
   /** Registers, then signs in. The server may ask for `more`, such as a captcha's token. */
   async createAccount(email: string, password: string, confirmation: string, more: object = {}) {
-    const { userName } = await http.post<{ userName: string }>('Account/Register', {
+    const account = {
       ...more,
       UserName: null,
       Email: email,
@@ -58,8 +63,14 @@ export const authService = {
       TimeZone: timeZone(),
       Platform: nativeBridge.getPlatform(),
       Landing: authPersistence.getValue('landing'),
+    }
+    const of = `${email} ${password}`
+    if (creation.of !== of) Object.assign(creation, { of, once: createOnce() })
+    await creation.once(async (requestKey) => {
+      const { userName } = await http.post<{ userName: string }>('Account/Register', account, { requestKey })
+      await authService.logIn(userName, email, password)
     })
-    await authService.logIn(userName, email, password)
+    creation.of = ''
   },
 
   forgotPassword: (email: string) => http.post('Account/ForgotPassword', { Email: email }),
@@ -73,9 +84,10 @@ export const authService = {
   logOut() {
     analyticsService.sendEvent('logout')
     const wasGod = authPersistence.getGodMode()
+    const refreshToken = authPersistence.getRefreshToken()
     clearSession()
     postNotificationToken()
-    if (!wasGod) setTimeout(() => http.post('Account/Logout').catch(() => {}), 250)
+    if (!wasGod) setTimeout(() => http.post('Account/Logout', { refresh_token: refreshToken }).catch(() => {}), 250)
   },
 
   /** A page that is older than what the server accepts loads itself anew; the Android app brings itself up to date. */

@@ -70,6 +70,23 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   expect(stored('EstimateTab')).toEqual(['x'])
 })
 
+test('who got no answer to the new account goes on with it, and another address makes another one', async () => {
+  let isLost = true
+  const post = vi.spyOn(http, 'post').mockImplementation(async (url) => {
+    if (url === 'Token' && isLost) throw new Error('Lost')
+    return maya
+  })
+  const create = (email: string) => authService.createAccount(email, 'paintbrush', 'paintbrush').catch(() => {})
+  await create('maya@kilbride.example')
+  isLost = false
+  await create('maya@kilbride.example')
+  isLost = true
+  for (const email of ['noor@kilbride.example', 'nora@kilbride.example']) await create(email)
+  const keys = post.mock.calls.filter(([url]) => url === 'Account/Register').map(([,, query]) => (query as { requestKey: string }).requestKey)
+  expect(keys[0]).toMatch(/^\d+-/)
+  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3])
+})
+
 test('another tab signs in as somebody else: this one follows, and draws its screen anew', async () => {
   await signIn(maya)
   const heard = vi.fn()

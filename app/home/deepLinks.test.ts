@@ -55,7 +55,7 @@ test('a password that came with the address is used once', async () => {
   const taken = { autoSignIn: 'maya@example.com', password: 'Ladder-and-brush-7' }
   expect(await follow('', taken)).toEqual({ leadsToAccount: true, address: '/' })
   expect(openDeepLinks()).toBe(false)
-  expect(raised.mock.calls).toEqual([['show-log-in', { auto: true, email: taken.autoSignIn, password: taken.password }]])
+  expect(raised.mock.calls).toEqual([['show-log-in', { auto: false, email: taken.autoSignIn, password: taken.password }]])
 })
 
 test('a message opens its conversation', async () => {

@@ -27,7 +27,8 @@ const links: DeepLink[] = [
   {
     needs: ['autoSignIn'],
     takes: ['provider', 'password'],
-    open: ({ autoSignIn: email, provider, password }) => broadcast('show-log-in', { auto: true, email, provider, password }),
+    // With a password the user presses "Sign In": the link may be a stranger's, and lead into a stranger's account.
+    open: ({ autoSignIn: email, provider, password }) => broadcast('show-log-in', { auto: !password, email, provider, password }),
   },
   // Another provider's sign-in came back without success.
   { needs: ['error'], open: ({ error }) => broadcast('show-log-in', { error }) },

@@ -5,10 +5,13 @@
  *   const client = await once((requestKey) => clientService.create(client, { requestKey }))
  */
 export function createOnce() {
-  let key: string = crypto.randomUUID()
+  let key = randomKey()
   return async <T>(create: (requestKey: string) => Promise<T>) => {
     const answer = await create(key)
-    key = crypto.randomUUID()
+    key = randomKey()
     return answer
   }
 }
+
+/** crypto.randomUUID is missing where a page came without https, as from a computer in the same network. */
+const randomKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
