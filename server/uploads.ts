@@ -56,7 +56,8 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
       const known = uploadKey ? db.all<Entry>(sql`
         select id, fileName, ext from upload where uploadKey = ${uploadKey} and user = ${caller.user} order by number`) : []
       if (known.length) {
-        for (const { file } of arrivals) drop(file)
+        // What is left when the server ends meanwhile goes at its next start.
+        for (const { file } of arrivals) drop(file).catch(() => {})
         return answer(known)
       }
       const entries = arrivals.map(({ fileName, ext }) => ({ id: newKey(), fileName, ext }))
