@@ -35,7 +35,9 @@ export interface DialogHandle<Model = unknown> {
   model: Model
   /** Raises a footer that is taller than one row of buttons. */
   footerHeight?: number
-  /** Closes unless onClose refuses. */
+  /** Set by a view that holds something unsaved: asked before a close by mark, back or button. */
+  canClose?: () => boolean | Promise<boolean>
+  /** Closes unless onClose or canClose refuses. */
   close: () => void
   /** Closes without asking. */
   closeModal: () => void
@@ -68,7 +70,9 @@ export function showDialog<Model extends object>(request: DialogRequest<Model>):
     layer: nextLayer(),
     model: request.model ?? {},
     close() {
-      if (!request.onClose || request.onClose() === true) dialog.closeModal()
+      if (request.onClose && request.onClose() !== true) return
+      if (dialog.canClose) Promise.resolve(dialog.canClose()).then((isAllowed) => isAllowed && dialog.closeModal())
+      else dialog.closeModal()
     },
     closeModal() {
       const index = dialogStack.dialogs.findIndex(({ layer }) => layer === dialog.layer)

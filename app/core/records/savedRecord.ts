@@ -1,4 +1,5 @@
 import { onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { deepClone } from '../../../model/objects'
 
 interface Saving<T> {
   /** Sends a record, or its id with the part that `modified` names, and answers what is stored now, as far as the server tells it. */
@@ -7,48 +8,62 @@ interface Saving<T> {
   except?: (keyof T)[]
   /** Names the changed parts of a field in place of the field: design.12|design.15 */
   parts?: (field: keyof T, now: unknown, before: unknown) => string[] | undefined
+  /** For a field whose objects others hold: is told when it goes out, and answers how the server's changes reach these objects. */
+  inPlace?: { [Field in keyof T]?: (live: T[Field]) => (sent: T[Field], answered: T[Field]) => void }
 }
 
-const copy = <Value>(value: Value): Value => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
 
 /**
  * The one way of saving: a record as it is edited, beside what the server has of it.
- * A save names what changed and sends nothing else over what others changed meanwhile; saves go out one after the other; what the
+ * A save names what changed and lays nothing else over what others changed meanwhile; saves go out one after the other; what the
  * server answers, such as ids and totals, fills in all that was not edited since; a failed save keeps its changes for the next one.
  */
-export function savedRecord<T extends { id?: unknown }>({ update, except = [], parts }: Saving<T>) {
+export function savedRecord<T extends { id?: unknown }>({ update, except = [], parts, inPlace = {} }: Saving<T>) {
   const record = ref() as Ref<T | undefined>
   /** Replaced as a whole, so that whoever shows whether something is unsaved redraws. */
   const stored = shallowRef<Partial<T>>({})
   let last: Promise<unknown> = Promise.resolve()
 
-  const changedFields = () => (Object.keys(record.value ?? {}) as (keyof T)[])
-    .filter((field) => !except.includes(field) && differ(record.value![field], stored.value[field]))
+  const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...deepClone(fields) } }
+  const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
+
+  const changedFields = (only?: (keyof T)[]) => (Object.keys(record.value ?? {}) as (keyof T)[]).filter((field) =>
+    !except.includes(field) && (!only || only.includes(field)) && differ(record.value![field], stored.value[field]))
+  const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
+    fields.flatMap((field) => parts?.(field, sent[field], stored.value[field]) ?? [String(field)])
 
   /** Takes what the server has; what is not saved yet stays. */
   function take(found: Partial<T>) {
-    const unsaved = new Set(changedFields())
+    const unsaved = changedFields()
     const { value } = record
-    if (!value) {
-      record.value = copy(found) as T
-    } else {
+    if (value) {
       for (const field of Object.keys(found) as (keyof T)[]) {
         // The same value again would redraw for nothing, and replace objects that controls hold.
-        if (!unsaved.has(field) && differ(value[field], found[field])) value[field] = copy(found[field]) as T[keyof T]
+        if (!unsaved.includes(field) && differ(value[field], found[field])) value[field] = deepClone(found[field]) as T[keyof T]
       }
+    } else {
+      record.value = deepClone(found) as T
     }
-    stored.value = { ...stored.value, ...copy(found) }
+    note(found)
   }
 
   async function send(only?: (keyof T)[]) {
-    const fields = changedFields().filter((field) => !only || only.includes(field))
+    const fields = changedFields(only)
     if (!fields.length) return
-    const sent = copy(record.value!)
-    const modified = fields.flatMap((field) => parts?.(field, sent[field], stored.value[field]) ?? [String(field)])
-    const answer = await update(sent, modified)
-    stored.value = { ...stored.value, ...Object.fromEntries(fields.map((field) => [field, sent[field]])) }
-    if (answer) take(answer)
+    const sent = deepClone(record.value!)
+    const followers = (Object.keys(inPlace) as (keyof T)[]).map((field) => [field, inPlace[field]!(record.value![field])] as const)
+    const answer = await update(sent, namesOf(fields, sent))
+    note(pick(sent, fields))
+    if (!answer) return
+    for (const [field, follow] of followers) {
+      const { [field]: answered } = answer
+      if (!answered) continue
+      follow(sent[field], answered)
+      note(pick(answer, [field]))
+      delete answer[field]
+    }
+    take(answer)
   }
 
   /** Saves all changes, or those of some fields. */
@@ -63,16 +78,15 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     const close = () => {
       const fields = changedFields()
       if (!fields.length) return
-      const part = Object.fromEntries(['id' as keyof T, ...fields].map((field) => [field, record.value![field]])) as Partial<T>
-      const modified = fields.flatMap((field) => parts?.(field, part[field], stored.value[field]) ?? [String(field)])
-      update(part, modified, { keepalive: true }).catch(() => {}) // Nobody is left to read why.
+      const part = pick(record.value!, ['id', ...fields])
+      update(part, namesOf(fields, part), { keepalive: true }).catch(() => {}) // Nobody is left to read why.
     }
     globalThis.addEventListener?.('pagehide', close)
     onScopeDispose(() => globalThis.removeEventListener?.('pagehide', close))
   }
 
   /** From here on, what stands in the record counts as saved. */
-  const forgetChanges = () => { stored.value = copy(record.value ?? {}) }
+  const forgetChanges = () => note(record.value ?? {})
 
   return { record, take, save, saveOnClosing, forgetChanges, isChanged: () => changedFields().length > 0 }
 }

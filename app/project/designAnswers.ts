@@ -1,0 +1,32 @@
+import { allElements } from '../../model/forms/elementTree'
+import type { FormElement } from '../../model/forms/formElement'
+
+type Design = FormElement | null | undefined
+
+const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
+const own = ({ children, ...fields }: FormElement) => fields
+
+/** Names the elements whose answers changed, so that an answer given on another device stays. None when the tree itself changed. */
+export function changedAnswers(now: Design, before: Design) {
+  const [is, was] = [allElements(now), allElements(before)]
+  if (is.length !== was.length || is.some(({ id }, index) => id !== was[index].id)) return undefined
+  const changed = is.filter((element, index) => differ(own(element), own(was[index])))
+  return changed.every(({ id }) => id) ? changed.map(({ id }) => `design.${id}`) : undefined
+}
+
+/** Brings ids and values that the server worked out into the nodes that were sent, wherever they stand by now; what was edited
+ *  since stays. */
+export function followDesign(live: Design) {
+  const nodes = allElements(live)
+  return (sent: Design, answered: Design) => {
+    const [was, is] = [allElements(sent), allElements(answered)]
+    if (is.length !== nodes.length) return
+    nodes.forEach((node, index) => {
+      const before: Record<string, unknown> = { ...was[index] }
+      for (const [key, value] of Object.entries(own(is[index]))) {
+        const field = key as keyof FormElement
+        if (differ(value, before[key]) && !differ(node[field], before[key])) node[field] = value as never
+      }
+    })
+  }
+}

@@ -1,0 +1,40 @@
+import { onScopeDispose, ref } from 'vue'
+import { isNewProject } from '../../model/documents/projectId'
+import { authPersistence } from '../core/device/authPersistence'
+import { on } from '../core/events'
+import { isSignedIn } from '../core/user/signedIn'
+import type { DocumentRecords } from './documentRecords'
+import { keyOf, projectService } from './projectService'
+
+declare module '../core/events' {
+  interface Events { 'update-event-log': void }
+}
+
+/** What happened to a document. Asked anew every five minutes, since others sign and pay it. */
+export function documentHistory(records: DocumentRecords, isShown = false) {
+  const showHistory = ref(!authPersistence.getValue('HideHistory'))
+
+  async function updateEventLog() {
+    const { project } = records
+    if (!isShown || !project?.id || isNewProject(project) || !isSignedIn()) return
+    // Nobody asked for it: the history keeps what it shows.
+    const log = await projectService.getEventLog(keyOf(project)).catch(() => undefined)
+    if (log && project === records.project) records.eventLog = log
+    return log
+  }
+
+  if (isShown) {
+    const timer = setInterval(async () => { if (!await updateEventLog()) clearInterval(timer) }, 300_000)
+    onScopeDispose(() => clearInterval(timer))
+  }
+  on('update-event-log', updateEventLog)
+
+  return {
+    showHistory, updateEventLog,
+    toggleShowHistory() {
+      showHistory.value = !showHistory.value
+      authPersistence.setValue('HideHistory', !showHistory.value)
+    },
+  }
+}
+export type DocumentHistory = ReturnType<typeof documentHistory>

@@ -1,0 +1,235 @@
+import { computed, reactive, ref, toRaw } from 'vue'
+import { isVisible } from '../../model/accessRights'
+import { createTempId, isItemGroup, isTemp } from '../../model/documents/itemHelper'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { ItemType, ShoppingItemOp, type GroupSelection, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { getElementById, getElementName, lastElement, removeElement } from '../../model/forms/elementTree'
+import { analyticsService } from '../core/device/analytics'
+import { showError, showErrorMsg } from '../core/dialogs/errors'
+import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { on, type Events } from '../core/events'
+import { question } from '../core/questions'
+import { PromiseQueue } from '../core/records/promiseQueue'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import type { DocumentEditing } from './documentEditing'
+import type { DocumentLoading } from './documentLoading'
+import type { DocumentPlace } from './documentPlace'
+import type { SavedDocument } from './documentRecords'
+import type { DocumentStatus } from './documentStatus'
+import { shoppingListService } from './shoppingListService'
+
+/** What the list of lines and the entry of an item may show. */
+export interface ItemOptions {
+  hideCreateGroup?: boolean
+  hideQuantity?: boolean
+  hidePrice?: boolean
+  hideTotal?: boolean
+  addTasks?: boolean
+  allowTax?: boolean
+}
+
+/** An item that was picked or typed, as a line of a document takes it. */
+export type ItemChoice = Pick<ShoppingItem,
+  'customName' | 'description' | 'productId' | 'productMappingId' | 'attributeGroupId' | 'customProductMappingId' | 'inputQuantity' |
+  'customQuantity' | 'customPrice' | 'unitCategory' | 'unit' | 'tax'
+>
+
+export interface ItemRequest {
+  title: string
+  /** The line to change; without one a new item is asked for. */
+  item?: ShoppingItem
+  projectId: number | string
+  options: ItemOptions
+  searchItemPlaceHolder?: string
+}
+
+declare module '../core/events' {
+  interface Events {
+    /** Lets the user pick or type an item. */
+    'select-product': ItemRequest & { answer: (choice?: ItemChoice) => void }
+    /** Adds a section from a template; answers its element. */
+    'select-section': { projectId: number | string, answer: (element?: { id: number, name?: string | null }) => void }
+    'create-a-section': void
+    'edit-item': { item: ShoppingItem, projectId?: number | string, returnUrl?: string }
+  }
+}
+
+/** What the list of lines offers the screen around it. */
+export interface ListItemControl {
+  getSelectedItemId?: () => ShoppingItem['id']
+  setSelectItem?: (line: ShoppingItem | undefined, on: boolean) => void
+  setSelectElement?: (element: { id: number }, on: boolean) => void
+}
+
+interface Lines {
+  saved: SavedDocument
+  place: DocumentPlace
+  editing: DocumentEditing
+  status: DocumentStatus
+  loading: DocumentLoading
+  selectedGroup: { value: GroupSelection | null }
+}
+
+/** The lines and sections of a document. */
+export function documentLines({ saved: { records, saved }, place, editing, status, loading, selectedGroup }: Lines) {
+  // Writes of one line go by their newest; those of others, and every deletion, all reach the server.
+  const writes = new PromiseQueue(true)
+  const listItemControl = reactive<ListItemControl>({})
+  const adding = ref(0)
+
+  const itemOptions = computed<ItemOptions>(() => {
+    const { root } = place.getUrlDetails()
+    const profile = getUserProfile()
+    if (root === 'request') return { hideQuantity: true, hidePrice: true, hideTotal: true }
+    if (root !== 'job') return { hideCreateGroup: profile.allowNewSections === false }
+    const hidePrice = !isVisible(profile.jobsPrices)
+    return { hideQuantity: false, hidePrice, hideTotal: hidePrice, addTasks: true }
+  })
+
+  const searchItemPlaceHolder = computed(() => {
+    const name = selectedGroup.value?.name
+    const { addTasks } = itemOptions.value
+    return name ? `${res(addTasks ? 'QV.ADDATASKTO' : 'QV.ADDANITEMTO')} ${name}...` : res(addTasks ? 'QV.ADDATASK' : 'QV.ADDANITEM')
+  })
+
+  /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
+  async function failed(failure: unknown, again: () => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject())) {
+    const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL', next: true })
+    await (retry ? again() : giveUp())
+  }
+
+  /** Where a new line goes: behind the last one of its section, else behind those outside every section. */
+  function placeFor(elementId?: number | null) {
+    const items = records.project!.items!
+    const first = elementId ? items.findIndex((line) => line.elementId === elementId) : -1
+    const isNeighbour = first >= 0 ? (line: ShoppingItem) => line.elementId === elementId : (line: ShoppingItem) => !line.elementId
+    let last = Math.max(first, 0)
+    while (last < items.length && isNeighbour(items[last])) last++
+    const before = items[last - 1]
+    if (before) return { index: last, order: (before.order ?? 0) + 1 }
+    return { index: items.length, order: items.length ? (items.at(-1)!.order ?? 0) + 1 : 0 }
+  }
+
+  async function addLine(choice: ItemChoice) {
+    const projectId = await editing.ensureStored()
+    const { project } = records
+    const { elementId, name: groupName } = selectedGroup.value ?? {}
+    const { index, order } = placeFor(elementId)
+    for (const line of project!.items!) if ((line.order ?? 0) >= order) line.order = line.order! + 1
+    const line = reactive<ShoppingItem>({
+      typeId: ItemType.Item, ...choice, elementId, groupName, order, id: createTempId(), custom: ShoppingItemOp.Add,
+    })
+    project!.items!.splice(index, 0, line)
+    listItemControl.setSelectItem?.(line, true)
+    const requestKey = crypto.randomUUID()
+    adding.value++
+    async function store() {
+      try {
+        const stored = await shoppingListService.addShoppingItem(projectId, line, requestKey)
+        const isSelected = listItemControl.getSelectedItemId?.() === line.id
+        line.id = stored.id
+        if (isSelected) listItemControl.setSelectItem?.(line, true)
+        if (adding.value === 1) await loading.fetchProject()
+      } catch (failure) {
+        await failed(failure, store, () => {
+          const items = records.project!.items!
+          items.splice(items.findIndex((one) => toRaw(one) === toRaw(line)), 1)
+        })
+      }
+    }
+    await store().finally(() => { adding.value-- })
+  }
+
+  async function changeLine(item: ShoppingItem, choice: ItemChoice) {
+    Object.assign(item, choice)
+    const store = (): Promise<unknown> =>
+      shoppingListService.updateShoppingItem(records.project!.id!, { ...item, ...choice }, 'customName|customPrice|customQuantity|tax')
+        .then(() => loading.fetchProject(), (failure) => failed(failure, store))
+    await store()
+  }
+
+  /** Adds a line, or changes the one that is given, through the choice of items. */
+  async function addItem({ item }: { item?: ShoppingItem } = {}) {
+    const { project } = records
+    if (!project) return
+    if (!selectedGroup.value?.elementId && !selectedGroup.value?.name) {
+      const last = lastElement(project.design)
+      if (last?.id) selectedGroup.value = { elementId: last.id, name: getElementName(last) }
+    }
+    analyticsService.sendEvent(item ? 'edit-item' : 'add-item')
+    const choice = await question('select-product', {
+      title: res(item ? 'ITEMS.EDITITEM' : 'ITEMS.NEWITEM'), item, projectId: project.id!, options: { ...itemOptions.value, allowTax: true },
+      searchItemPlaceHolder: searchItemPlaceHolder.value,
+    })
+    if (!choice) return
+    const index = item ? project.items!.findIndex(({ id }) => id === item.id) : -1
+    // A copy has lines of its own, in the same places.
+    await editing.enableEdition(() => (item ? changeLine(records.project!.items![index] ?? item, choice) : addLine(choice)))
+  }
+
+  /** Stores a line that was edited in the list. */
+  function shoppingItemChange(index: number) {
+    const edited = records.project!.items![index]
+    if (isTemp(edited)) return
+    const { customQuantity, customPrice, order } = edited
+    return editing.enableEdition(() => {
+      const line = records.project!.items![index]
+      Object.assign(line, { customQuantity, customPrice, order })
+      const store = async (): Promise<void> => {
+        try {
+          const stored = await shoppingListService.updateShoppingItem(place.getActiveProjectId()!, { ...line })
+          line.id ??= stored.id
+          // Whoever works on its lines has begun the job.
+          const { typeId, status: now } = records.project!
+          if (typeId === ProjectType.WorkJob && now === ProjectStatus.Todo) await status.updateStatus(ProjectStatus.InProgress)
+        } catch (failure) {
+          await failed(failure, store)
+        }
+      }
+      writes.run(store, line.id)
+    })
+  }
+
+  /** Removes a line; of a section its heading, and its lines with `withItems`. */
+  function removeShoppingItem(index: number, withItems = false) {
+    if (isTemp(records.project!.items![index])) return
+    return editing.enableEdition(async (project) => {
+      const line = project.items![index]
+      if (isItemGroup(line)) {
+        const element = getElementById(project.design, line.elementId)
+        if (!element) return showErrorMsg(res('ERROR.GENERIC'))
+        removeElement(project.design, element)
+        // The server removes the element with its line: the design that is held must not bring it back.
+        saved.forgetChanges()
+      } else {
+        line.custom = ShoppingItemOp.Delete
+        project.items!.splice(index, 1)
+      }
+      selectedGroup.value = null
+      const keepItems = isItemGroup(line) ? !withItems : undefined
+      const remove = () => shoppingListService.removeShoppingItem(place.getActiveProjectId()!, line, keepItems)
+        .then(() => loading.fetchShoppingItems(), (failure) => {
+          showError(failure)
+          return loading.fetchProject()
+        })
+      writes.run(() => underWait(remove), Symbol('delete'))
+    })
+  }
+
+  async function createSection() {
+    analyticsService.sendEvent('create-section')
+    const projectId = await editing.ensureStored()
+    const element = await question('select-section', { projectId })
+    if (element) await loading.fetchProject(undefined, () => listItemControl.setSelectElement?.(element, true))
+  }
+
+  on('create-a-section', () => { editing.enableEdition(createSection) })
+  on('edit-item', (request: Events['edit-item']) => { addItem(request) })
+
+  return { listItemControl, itemOptions, searchItemPlaceHolder, selectedGroup, addItem, shoppingItemChange, removeShoppingItem }
+}
+export type DocumentLines = ReturnType<typeof documentLines>

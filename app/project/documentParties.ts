@@ -1,0 +1,89 @@
+import type { Client } from '../../model/client'
+import type { Project } from '../../model/documents/project'
+import { ProjectType } from '../../model/documents/projectType'
+import { showError } from '../core/dialogs/errors'
+import { alert } from '../core/dialogs/messages'
+import { changeQuery, navigateTo } from '../core/navigation/navigation'
+import { question } from '../core/questions'
+import { res, type TextKey } from '../core/texts/texts'
+import type { DocumentEditing } from './documentEditing'
+import type { SavedDocument } from './documentRecords'
+
+/** A client and one of their properties; empty records for "none". */
+export interface ClientChoice { client: Client, property?: Client }
+
+declare module '../core/events' {
+  interface Events {
+    'select-client': {
+      client?: Client, property?: Client
+      options?: {
+        defaultTab?: string, includePropertySelection?: boolean, hideClearSelection?: boolean, showHistory?: boolean, showClientTabs?: boolean,
+        readOnly?: boolean
+      }
+      answer: (choice?: ClientChoice) => void
+    }
+    /** `created`: the project was made there, with the document as its child; an empty record for "none". */
+    'select-project': {
+      typeIds: ProjectType[], parentProject?: Project, showCreateProject?: boolean
+      answer: (choice?: { project: Partial<Pick<Project, 'id' | 'name'>>, created?: boolean }) => void
+    }
+    /** Shows the pictures of a document, to add, draw on and remove them. */
+    'show-project-images': { project: Project }
+  }
+}
+
+/** Whom a document is for, and the project that it belongs to. */
+export function documentParties({ records }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+  async function showclientSelector() {
+    const choice = await question('select-client', {
+      client: records.client, property: records.property,
+      options: { defaultTab: 'new-client', includePropertySelection: true, hideClearSelection: false, showHistory: true, showClientTabs: true },
+    })
+    if (!choice) return
+    const client = choice.client.id ? choice.client : undefined
+    const property = choice.property?.id ? choice.property : undefined
+    await editing.enableEdition((project) => {
+      Object.assign(records, { client, frozenClient: client, property })
+      Object.assign(project, { clientId: client?.id ?? null, propertyId: property?.id ?? null })
+      return editing.projectChanged()
+    })
+  }
+
+  const isTask = () => [ProjectType.WorkJob, ProjectType.MaterialList].includes(records.project?.typeId as ProjectType)
+
+  /** Stores the parent and says so. */
+  async function setParent(parent: { id?: number | null, name?: string | null }, done: TextKey) {
+    const project = records.project!
+    const before = { parentProjectId: project.parentProjectId, parentProjectName: project.parentProjectName }
+    Object.assign(project, { parentProjectId: parent.id ?? null, parentProjectName: parent.name ?? null })
+    try {
+      await editing.saveProject()
+      changeQuery('parentprojectid', parent.id ?? null, false)
+      updateEventLog()
+      await alert({ caption: res(done), msg: res('QV.SUCCESSFUL') })
+    } catch (failure) {
+      Object.assign(project, before)
+      showError(failure)
+    }
+  }
+
+  return {
+    showclientSelector,
+    jumpToClient() {
+      const isOpen = !isTask() || records.project?.owned
+      if (isOpen && editing.isEditable() && !editing.isClientReadOnly()) showclientSelector()
+    },
+    /** Answers whether the document has moved. */
+    async moveToProject() {
+      const choice = await question('select-project', { typeIds: [ProjectType.Project], parentProject: records.project, showCreateProject: true })
+      if (!choice) return false
+      const { project, created } = choice
+      if (created) navigateTo(`/project/props/${project.id}`)
+      else await setParent({ id: Number(project.id) || null, name: project.name }, 'JOB.MOVETOPRJ')
+      return true
+    },
+    moveOutFromProject: () => setParent({}, 'JOB.MOVEOUTPRJ'),
+    getParentProjectName: () => (records.project?.parentProjectId ? records.project.parentProjectName || res('NO.NAMES') : null),
+  }
+}
+export type DocumentParties = ReturnType<typeof documentParties>

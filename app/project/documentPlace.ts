@@ -1,0 +1,65 @@
+import { ProjectType } from '../../model/documents/projectType'
+import { isVisible } from '../../model/accessRights'
+import { addressParams } from '../core/navigation/addressParams'
+import { navigateTo, updateUrl, urlSimplified } from '../core/navigation/navigation'
+import { hasScreen } from '../core/navigation/router'
+import { res, type TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import type { DocumentRecords } from './documentRecords'
+import { keyOf } from './projectService'
+
+const titles: Record<string, TextKey> = {
+  invoice: 'MENU.INVOICE', job: 'PROJECT.JOB', project: 'PROJECT.REPORT', request: 'PROJECT.REQUEST',
+}
+
+/** Where a document's screen is, and its neighbours. */
+export function documentPlace(baseUrl: string, records: DocumentRecords) {
+  const getActiveProjectId = () => addressParams().projectId
+  const getActiveParentProjectId = () => addressParams().parentprojectid
+
+  /** The address /project/props/12 has the root "project" and the sub "props". */
+  function getUrlDetails() {
+    const pieces = urlSimplified().split('?')[0].split('/')
+    return { root: pieces[1], sub: pieces.length === 4 ? pieces[2] : null }
+  }
+
+  function updateProjectIdInUrl() {
+    const { project } = records
+    if (!project?.id) return
+    const id = project.isShared && !project.owned ? keyOf(project) : project.id
+    if (String(id) !== getActiveProjectId()) updateUrl(`${baseUrl}/${id}`)
+  }
+
+  const singular = () => getUrlDetails().root.replace(/s$/, '')
+  const jumpTo = (sub?: string) => navigateTo([`/${singular()}`, sub, getActiveProjectId()].filter(Boolean).join('/'))
+
+  const root = singular()
+  const isProject = root === 'project'
+  const belongsToProject = () => !!records.project?.parentProjectId || (!records.project && !!getActiveParentProjectId())
+  const entries: { name?: string, label: TextKey, isVisible: () => boolean }[] = [
+    { name: 'props', label: isProject ? 'MENU.PROJECT' : 'MENU.PROPS', isVisible: () => isProject || (root === 'estimate' && belongsToProject()) },
+    { name: 'backlog', label: 'MENU.BACKLOG', isVisible: () => isProject },
+    { name: 'manage', label: 'MENU.MANAGE', isVisible: () => isProject && isVisible(getUserProfile().invoices) },
+    { label: titles[root] ?? 'MENU.ESTIMATE', isVisible: () => !isProject || isVisible(getUserProfile().reports) },
+  ]
+  /** The pages of one document. */
+  const menu = {
+    items: entries.map(({ name, label, isVisible: isShown }) => ({
+      name,
+      label: res(label),
+      isActive: () => getUrlDetails().sub === (name ?? null),
+      isVisible: () => isShown() && hasScreen([`/${root}`, name, getActiveProjectId() ?? 1].filter(Boolean).join('/')),
+      click: () => jumpTo(name),
+    })),
+  }
+
+  return { baseUrl, getActiveProjectId, getActiveParentProjectId, getUrlDetails, updateProjectIdInUrl, jumpTo, menu }
+}
+export type DocumentPlace = ReturnType<typeof documentPlace>
+
+/** The section of the profile that says who may change a document of a type. */
+export const sectionOf = {
+  [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices', [ProjectType.WorkJob]: 'jobs', [ProjectType.MaterialList]: 'jobs',
+  [ProjectType.Project]: 'projects', [ProjectType.BidRequest]: 'requests', [ProjectType.Lead]: 'rfps', [ProjectType.BidResponse]: 'rfps',
+  [ProjectType.Form]: 'forms',
+} as const satisfies Partial<Record<ProjectType, string>>

@@ -1,0 +1,64 @@
+import { reactive } from 'vue'
+import type { Showroom } from '../../model/business'
+import type { Client } from '../../model/client'
+import type { BidRequestInfo } from '../../model/documents/bidRequest'
+import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
+import type { Project } from '../../model/documents/project'
+import { isNewProject } from '../../model/documents/projectId'
+import type { ProjectType } from '../../model/documents/projectType'
+import { createOnce } from '../core/records/createOnce'
+import { savedRecord } from '../core/records/savedRecord'
+import { changedAnswers, followDesign } from './designAnswers'
+import { projectService, type DocumentEvent } from './projectService'
+
+/** What a screen loads beside the document and its lines. */
+export interface LoadFlags {
+  client?: boolean
+  showroom?: boolean
+  eventLog?: boolean
+  invoice?: boolean
+  bid?: boolean
+  /** A printed page waits for its pictures. */
+  waitImages?: boolean
+}
+
+/** A document with what belongs to it, as its screen shows them. */
+export interface DocumentRecords {
+  project?: Project
+  invoice?: InvoiceInfo
+  client?: Client
+  /** The client as the document was sent; the same as `client` before that. */
+  frozenClient?: Client
+  property?: Client
+  showroom?: Showroom
+  bid?: BidRequestInfo
+  eventLog?: DocumentEvent[]
+  /** The estimate and its newest invoice: a payment belongs to one of them. */
+  paymentSourceProjects?: { id: number, typeId: ProjectType, invoiceProjectId?: number }[]
+}
+
+/** Never sent with the document: they have requests of their own, are worked out by the server, or live in the page alone. */
+const notSent: (keyof Project)[] = [
+  'id', 'shareId', 'items', 'images', 'scene', 'estimatedCost', 'estimatedCostWithTax', 'estimatedCostLow', 'estimatedCostHigh', 'paidAmount',
+  'paidOnCreation', 'isShared', 'owned', 'ownedSameTeam', 'isFrozen', 'statusModifiedOn', 'priceDirty', 'isCloningSharedToOwned',
+  'paymentSchedule',
+]
+
+export function documentRecords() {
+  const once = createOnce()
+  const saved = savedRecord<Project>({
+    except: notSent,
+    parts: (field, now, before) => (field === 'design' ? changedAnswers(now as Project['design'], before as Project['design']) : undefined),
+    inPlace: { design: followDesign },
+    async update(project, modified, how) {
+      // A new document comes into being with its first write.
+      if (isNewProject(project)) return once((requestKey) => projectService.createProject({ ...project, id: undefined }, { requestKey }))
+      // Lines and pictures have newer answers of their own.
+      const { items, images, ...answer } = await projectService.updateProject(project, modified, how) ?? {}
+      return answer
+    },
+  })
+  const records: DocumentRecords = reactive({ project: saved.record as unknown as Project | undefined })
+  return { records, saved }
+}
+export type SavedDocument = ReturnType<typeof documentRecords>

@@ -1,0 +1,184 @@
+import { freezesWith } from '../../model/documents/frozen'
+import type { Project } from '../../model/documents/project'
+import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { ShareAction } from '../../model/documents/shareAction'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
+import { nativeBridge } from '../core/device/nativeBridge'
+import { showError } from '../core/dialogs/errors'
+import { alert, confirm } from '../core/dialogs/messages'
+import { underWait, waitStart } from '../core/dialogs/waits'
+import { broadcast, hasListener, on } from '../core/events'
+import { escapeMarkup } from '../core/texts/markup'
+import { res, type TextKey } from '../core/texts/texts'
+import { validateLogin } from '../core/user/signedIn'
+import type { DocumentEditing } from './documentEditing'
+import type { SavedDocument } from './documentRecords'
+import { sendingService, type ShareAnswer } from './sendingService'
+
+/** What the share panel hands over. */
+export interface SendOptions {
+  action?: ShareAction
+  email?: string
+  subject?: string
+  body?: string
+  urlLabel?: string
+  sms?: { phone?: string, body?: string }
+  /** The address or number is also stored with the client. */
+  updateEmailPhone?: boolean
+  /** The recipients are not the client's own. */
+  doNotApplyClientChanges?: boolean
+  /** After success. */
+  callback?: (answer: ShareAnswer) => void
+}
+
+declare module '../core/events' {
+  interface Events {
+    'print-project': void
+    'email-project': SendOptions
+    'send-sms': SendOptions
+    'upload-pdf': void
+    'preview': void
+    'show-share': { project: Project, showPermalink?: boolean }
+    'new-estimate': { project?: Project } | undefined
+    'new-invoice': { project?: Project } | undefined
+    'new-job': { project?: Project } | undefined
+    'copy-project': { project: Project }
+  }
+}
+
+/** Sending, printing and copying a document. */
+export function documentSending({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+  /** As the server has frozen it. */
+  function freezeLocally(drafts: ProjectStatus) {
+    const project = records.project!
+    if (project.isTask || ![ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse].includes(project.typeId!)) return
+    const status = project.typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent
+      ? ProjectStatus.Bidded
+      : project.status === ProjectStatus.Draft ? drafts : project.status!
+    saved.take({ status, isFrozen: project.isFrozen || freezesWith(status, project) })
+  }
+
+  /** Whether a changed address or number is the client's new one: the user is asked, but not for a client who had none. */
+  async function confirmClientChanges(kind: 'email' | 'tel1', sent: string | undefined, options: SendOptions) {
+    const { client, project } = records
+    const isMoney = project?.typeId === ProjectType.Estimate || project?.typeId === ProjectType.Invoice
+    const known = client?.[kind]
+    const isFixed = options.doNotApplyClientChanges || options.action === ShareAction.EmailWithValidation
+    if (!isMoney || !client || isFixed || !sent || sent === known) return false
+    if (!known) return true
+    const msg = `${res('BD.APPLYCHANGESCLIENT')}${escapeMarkup(known)} -> <b>${escapeMarkup(sent)}</b>`
+    return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.APPLY' })
+  }
+
+  async function send(kind: 'email' | 'tel1', to: string | undefined, options: SendOptions, undelivered: TextKey, post: (update: boolean) => Promise<ShareAnswer>) {
+    if (!to) return
+    const updatesClient = options.updateEmailPhone || await confirmClientChanges(kind, to, options)
+    try {
+      await editing.beforeChanging(() => {})
+      const answer = await underWait(() => post(updatesClient))
+      if (options.action !== ShareAction.EmailWithValidation) {
+        if (updatesClient) for (const client of [records.client, records.frozenClient]) if (client) client[kind] = to
+        if (answer.id === records.project!.id) saved.take({ isShared: true, shareId: answer.shareId })
+        freezeLocally(ProjectStatus.Sent)
+        updateEventLog()
+      }
+      options.callback?.(answer)
+    } catch (failure) {
+      const { data } = failure as { data?: { error?: string } }
+      await alert({ caption: res('ERROR.CAPTION'), msg: data?.error ? escapeMarkup(data.error) : res(undelivered) })
+    }
+  }
+
+  const email = (project: Project, options: SendOptions) => {
+    analyticsService.sendEvent('send_email')
+    return send('email', options.email, options, 'SHARE.EMAILCANNOTDELIVER', (updateEmailPhone) => sendingService.sendByEmail(project, { ...options, updateEmailPhone }))
+  }
+  const sendSms = (options: SendOptions) => {
+    analyticsService.sendEvent('send_sms')
+    return send('tel1', options.sms?.phone, options, 'SHARE.SMSCANNOTDELIVER',
+      (updateEmailPhone) => sendingService.sendSms(records.project!, { ...options, ...options.sms, updateEmailPhone }))
+  }
+
+  async function print() {
+    const { project } = records
+    if (!project || isNewProject(project)) return
+    if (project.owned) {
+      try {
+        await editing.beforeChanging(() => underWait(() => sendingService.print(project), { fullscreen: false }))
+      } catch (failure) {
+        return showError(failure, { retry: print })
+      }
+      freezeLocally(ProjectStatus.Pending)
+      updateEventLog()
+    }
+    // What the wait lay over the page is gone by then.
+    setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
+  }
+
+  const file = (output: 'print' | 'preview') => editing.beforeChanging(async () => {
+    const end = waitStart({ message: res('QV.DOWNLOADING'), canClose: true })
+    if (output === 'preview') analyticsService.sendEvent('pdf-preview')
+    try {
+      await sendingService.pdf(records.project!, output)
+      if (output === 'preview') return
+      freezeLocally(ProjectStatus.Pending)
+      updateEventLog()
+    } catch (failure) {
+      showError(failure, { retry: () => file(output) })
+    } finally {
+      end()
+    }
+  })
+  const pdf = () => file('print')
+  const preview = () => file('preview')
+
+  /** Sends the document to the accounting service, which may ask for a sign-in first. */
+  const sync = () => validateLogin(async () => {
+    const project = records.project!
+    try {
+      await underWait(async () => {
+        await sendingService.freeze(project)
+        freezeLocally(ProjectStatus.Pending)
+        await sendingService.sync([Number(project.id)], {
+          code: authPersistence.getQuickBooksCode(), state: authPersistence.getQuickBooksState(),
+          realmId: authPersistence.getQuickBooksRealmId(), redirectUrl: location.href,
+        })
+      })
+      updateEventLog()
+    } catch (failure) {
+      const { status, data } = failure as { status?: number, data?: string }
+      if (status === 302 && data) location.assign(data)
+      else showError(failure)
+    }
+  })
+
+  function track(action: string, own = action) {
+    analyticsService.sendEvent1('share', action, records.project?.isInvoice ? 'invoice' : 'estimate')
+    analyticsService.sendEvent2(own)
+  }
+  on('print-project', () => { track('print'); print() })
+  on('email-project', (options: SendOptions) => { track('email', 'share'); email(records.project!, options) })
+  on('send-sms', (options: SendOptions) => { track('email', 'share'); validateLogin(() => { sendSms(options) }) })
+  on('upload-pdf', () => { track('pdf'); pdf() })
+  on('preview', () => { track('preview'); preview() })
+
+  const create = (event: 'copy-project' | 'new-estimate' | 'new-invoice' | 'new-job', more: object = {}) => editing.beforeChanging(() => {
+    const project = records.project!
+    if (project.owned || project.ownedSameTeam) broadcast(event, { project: { ...project, ...more } })
+  })
+
+  return {
+    print, email, pdf, preview, sync,
+    isPrintAllowed: () => typeof window.print === 'function' || nativeBridge.isApp(),
+    isShareDisabled: (project?: Project) => !project?.id || isNewProjectId(project.id) || !!project.isTemplate || !!project.isDeleted,
+    canShare: () => hasListener('show-share'),
+    copyProject: () => create('copy-project'),
+    createEstimate: (more?: object) => create('new-estimate', more),
+    createInvoice: () => create('new-invoice'),
+    createJob: () => create('new-job'),
+  }
+}
+export type DocumentSending = ReturnType<typeof documentSending>

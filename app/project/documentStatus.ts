@@ -1,0 +1,121 @@
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { freezesWith } from '../../model/documents/frozen'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { showError } from '../core/dialogs/errors'
+import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
+import { onReady, underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener, raise } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
+import { question } from '../core/questions'
+import { findText, res } from '../core/texts/texts'
+import type { DocumentEditing } from './documentEditing'
+import type { SavedDocument } from './documentRecords'
+import { projectService } from './projectService'
+
+declare module '../core/events' {
+  interface Events {
+    /** Told before a job begins or ends: its form notes where that was. */
+    'projectstatus': { oldStatus?: Status | null, newStatus: Status }
+    /** Makes an invoice of a document and what belongs to it; answers the invoice's id. */
+    'show-invoice-maker': { projectId: number, clientId?: number | null, includeProject?: boolean, answer: (invoiceId?: number) => void }
+  }
+}
+
+const { Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced, ToOrder, Ordered, Delivered } = Status
+
+/** Where each kind of screen leads back to; what stands alone has no project above it. */
+const lists: [address: RegExp, list: string, standsAlone?: true][] = [
+  [/^\/estimate(-preview)?\//, '/estimates'],
+  [/^\/invoice(-preview)?\//, '/invoices'],
+  [/^\/job(-preview)?\//, '/jobs'],
+  [/^\/material-list\//, '/projects'],
+  [/^\/project\//, '/projects', true],
+  [/^\/lead(-preview)?\//, '/leads', true],
+  [/^\/request\//, '/requests'],
+]
+
+/** How a document moves on, is deleted and is left. */
+export function documentStatus({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+  async function applyStatus(status: Status) {
+    const project = records.project!
+    const { status: oldStatus, isFrozen } = project
+    project.status = status
+    if (freezesWith(status, project)) project.isFrozen = true
+    try {
+      await saved.save(['status'])
+    } catch (failure) {
+      Object.assign(project, { status: oldStatus, isFrozen })
+      return showError(failure)
+    }
+    updateEventLog()
+    if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
+  }
+
+  async function offerInvoice() {
+    const { owned, typeId, id, clientId } = records.project!
+    if (!owned || typeId === ProjectType.Project || !hasListener('show-invoice-maker')) return
+    const wantsInvoice = await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })
+    if (!wantsInvoice) return back()
+    const invoice = await question('show-invoice-maker', { projectId: Number(id), clientId, includeProject: true })
+    if (invoice) navigateTo(`/invoice/${invoice}`)
+  }
+
+  async function updateStatus(status: Status) {
+    if (status === Done || status === InProgress) {
+      broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
+      await new Promise<void>((ready) => onReady(ready))
+    }
+    await applyStatus(status)
+  }
+
+  async function acceptEstimate() {
+    await applyStatus(Status.Accepted)
+    if (records.project!.status === Status.Accepted && !records.project!.owned) {
+      await alert({ caption: res('FORM.THANKYOU'), msg: res('PROJECT.ACCEPTEDMSG') })
+    }
+  }
+
+  const isAt = (status: Status) => records.project?.status === status
+  const isClosed = (status: Status) =>
+    !records.project || isAt(status) || (!records.project.owned && [Done, Invoiced, Delivered, Canceled].some(isAt))
+  const isOnlyAt = (status: Status) => !records.project || isAt(status)
+  const items = (statuses: Status[], own: { [status in Status]?: (status: Status) => boolean }): MenuItem[] => statuses.map((status) => ({
+    label: findText(`STATUS.${status}`),
+    selected: () => isAt(status),
+    callback: () => updateStatus(status),
+    disabled: () => (own[status] ?? isClosed)(status),
+  }))
+
+  /** Asks, deletes and leaves, or does what the caller says instead. */
+  const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
+    const { id, name } = records.project!
+    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(name || res('NO.NAMES')) })) return
+    await underWait(() => projectService.deleteProject(id!)).then(() => {
+      saved.forgetChanges()
+      return then()
+    }, showError)
+  })
+
+  async function back() {
+    const address = urlSimplified()
+    const parentId = addressParams().parentprojectid ?? records.project?.parentProjectId
+    changeQuery('parentprojectid', null, false)
+    setTimeout(() => raise('trigger-app-review'))
+    const [, list, standsAlone] = lists.find(([form]) => form.test(address)) ?? []
+    if (!list) return void (addressParams().returnUrl && navigateBack())
+    const parent = parentId && !standsAlone ? await projectService.getProjectItem(parentId).catch(() => undefined) : undefined
+    const isMoney = /^\/(estimate|invoice)/.test(address)
+    navigateTo(parent?.id ? `/project/${isMoney ? 'manage' : 'backlog'}/${parent.id}` : list)
+  }
+
+  return {
+    updateStatus, acceptEstimate, deleteProject, back,
+    jobStatusItems: items([Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced], { [Done]: isOnlyAt }),
+    materialListStatusItems: items([Draft, ToOrder, Ordered, Delivered, Blocked, Canceled],
+      { [Delivered]: (status) => isOnlyAt(status) || isAt(Canceled) }),
+    projectStatusItems: items([Todo, InProgress, Invoiced, Done, Blocked], { [Invoiced]: isOnlyAt, [Done]: isOnlyAt, [Blocked]: isOnlyAt }),
+  }
+}
+export type DocumentStatus = ReturnType<typeof documentStatus>

@@ -1,0 +1,92 @@
+import type { DocumentTemplate } from '../../model/documents/documentTemplate'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { analyticsService } from '../core/device/analytics'
+import { askDialog } from '../core/dialogs/dialogs'
+import { alert, confirm } from '../core/dialogs/messages'
+import { broadcast } from '../core/events'
+import { shell } from '../core/navigation/shell'
+import { question } from '../core/questions'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import type { DocumentEditing } from './documentEditing'
+import type { SavedDocument } from './documentRecords'
+import ProjectNotes from './ProjectNotes.vue'
+
+declare module '../core/events' {
+  interface Events {
+    /** Lets the user choose and write the contract of a document; answers whether it changed. */
+    'show-contract': { project: Project, answer: (changed?: boolean) => void }
+    'show-template-selector': { template?: DocumentTemplate | null, typeId?: ProjectType | null, answer: (template?: DocumentTemplate) => void }
+    'sign-client': { callback?: () => void } | undefined
+    'sign-contractor': { callback?: () => void } | undefined
+  }
+}
+
+export interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
+
+/** Notes, contract, signatures and style of a document. */
+export function documentTexts({ records }: SavedDocument, editing: DocumentEditing) {
+  const allowEditContracts = () => editing.isEditable() && !shell.preview && getUserProfile().allowEditContracts !== false
+
+  /** Goes on when nobody's signature is missing; the client is led to the pad, the business may ignore it. */
+  async function confirmSignatureIfMissing(project: Project, check: SignatureCheck = { newStatus: project.status }) {
+    const asksClient = check.isPayment || check.newStatus === ProjectStatus.Accepted
+    const isNeeded = !!project.signRequired && asksClient && !project.signClient?.scrubId
+    if (isNeeded && (!project.ownedSameTeam || shell.preview)) {
+      await alert({ caption: res('QV.WARNING'), msg: res('SIGN.REQUIRED') })
+      return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true) }))
+    }
+    // A client can't answer for the signature of the business.
+    if (shell.preview || project.isFrozen || !project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
+    return confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMSIGNMISS'), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
+  }
+
+  async function editDescription() {
+    const project = records.project!
+    if (!editing.isEditable() || shell.preview) return
+    analyticsService.sendEvent('show-notes')
+    const isJob = project.typeId === ProjectType.WorkJob
+    const description = await askDialog<string>(ProjectNotes, {
+      title: res(isJob ? 'JOB.DESCRIPTION' : 'DOC.NOTES'), wide: true, scrollFit: true,
+      props: { known: project.description ?? '', placeholder: res(isJob ? 'JOB.DESCRIPTIONINPUT' : 'DOC.NOTESINPUT') },
+    })
+    if (description === undefined) return
+    project.description = description
+    await editing.projectChanged()
+  }
+
+  return {
+    allowEditContracts, confirmSignatureIfMissing, editDescription,
+    getContractClasses: () => ({ 'clickable-box': allowEditContracts() }),
+    async enableContract() {
+      if (!allowEditContracts() || records.project!.enableContract) return
+      if (await question('show-contract', { project: records.project! })) await editing.projectChanged()
+    },
+    enableSignature() {
+      const project = records.project!
+      if (!editing.isEditable() || project.signRequired) return
+      project.signRequired = true
+      return editing.projectChanged()
+    },
+    getHeaderTitle(typeId: ProjectType) {
+      const titles: { [type in ProjectType]?: string } = { [ProjectType.Estimate]: res('ESTIMATE.PRINTTITLE'), [ProjectType.Invoice]: res('INVOICE.PRINTTITLE') }
+      return records.project?.customType || titles[typeId] || null
+    },
+    async permalink() {
+      if (await confirmSignatureIfMissing(records.project!)) broadcast('show-share', { project: records.project!, showPermalink: true })
+    },
+    async showTemplateSelector() {
+      const project = records.project!
+      if (!project.ownedSameTeam || !editing.isEditable()) return
+      const template = await question('show-template-selector', { template: project.template, typeId: project.typeId })
+      if (!template) return
+      project.template = template
+      await editing.projectChanged()
+      // The server makes the style sheet from code and colours.
+      broadcast('refresh')
+    },
+  }
+}
+export type DocumentTexts = ReturnType<typeof documentTexts>

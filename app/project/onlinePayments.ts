@@ -1,0 +1,107 @@
+import { reactive, toRefs } from 'vue'
+import { paymentAmounts } from '../../model/documents/paymentAmounts'
+import type { Payment } from '../../model/documents/payment'
+import type { PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
+import { getProjectId } from '../../model/documents/projectId'
+import { showError } from '../core/dialogs/errors'
+import { underWait, waitStart } from '../core/dialogs/waits'
+import { navigateTo, urlSimplified } from '../core/navigation/navigation'
+import { createOnce } from '../core/records/createOnce'
+import { newestOnly } from '../core/records/newestOnly'
+import { res } from '../core/texts/texts'
+import { userService } from '../core/user/userService'
+import { invoiceService, type PaymentAnswer } from '../payments/invoiceService'
+import type { DocumentRecords } from './documentRecords'
+
+interface Amounts { tipAmount?: number | null, feeAmount?: number | null, amount?: number | null }
+/** `success`: true when its screen goes on by itself. */
+type PaymentRequest = Partial<Payment> & { success?: (answer: PaymentAnswer) => boolean | void }
+
+/** What the client ticked to pay now. */
+export interface ScheduleChange { items?: PaymentScheduleDetail[], balanceChecked?: boolean, balanceAmount?: number }
+
+/** What can be paid online on an estimate or invoice, and paying it. */
+export function onlinePayments(records: DocumentRecords, getActiveProjectId: () => string | undefined) {
+  const none = {
+    creditCardPaymentTipAmount: null, creditCardPaymentFeeAmount: null, creditCardPaymentAmount: null, paypalPaymentFeeAmount: null,
+    paypalPaymentAmount: null,
+  }
+  const amounts = reactive<Record<keyof typeof none, number | null>>({ ...none })
+  const question = newestOnly()
+  const once = createOnce()
+
+  const next = (withChecked: boolean) => paymentAmounts.next(records.project!, records.invoice, withChecked)
+  const minimumNextPayment = () => next(true)
+  const balancePayment = () => paymentAmounts.balance(records.project!, records.invoice)
+
+  /** Says what card and PayPal would charge. A business may pass its fees on; the server knows them. */
+  async function updateCreditCardPaymentAmount(given?: number | null) {
+    const { project } = records
+    if (!project) return
+    const isNewest = question()
+    const amount = given || minimumNextPayment()
+    Object.assign(amounts, none)
+    if (!project.tax?.applyCreditCardConvenienceFee) {
+      Object.assign(amounts, { creditCardPaymentAmount: amount, paypalPaymentAmount: amount })
+      return
+    }
+    const feeOf = (paymentType: 'stripe' | 'paypal') => invoiceService.calcConvenienceFee({ userId: project.userId, paymentType, amount })
+    const [card, paypal] = await Promise.allSettled([feeOf('stripe'), feeOf('paypal')])
+    if (!isNewest()) return
+    // Without an answer the button stays off: nobody is charged an amount that the page did not show.
+    if (card.status === 'fulfilled') {
+      const { tipAmount = null, amount, feeAmount = null } = card.value
+      Object.assign(amounts,
+        { creditCardPaymentTipAmount: tipAmount, creditCardPaymentAmount: amount, creditCardPaymentFeeAmount: feeAmount })
+    }
+    if (paypal.status === 'fulfilled') {
+      Object.assign(amounts, { paypalPaymentAmount: paypal.value.amount, paypalPaymentFeeAmount: paypal.value.feeAmount ?? null })
+    }
+  }
+
+  const isWithinMax = (amount: number) => amount <= (records.project!.tax?.creditCardMax ?? 0)
+  const takesCards = () => !!records.project?.tax?.creditCardEnabled && !!records.project.tax.creditCardMax
+  /** A business with PayPal alone can't enable cards, so its limit counts only where one is set. */
+  const takesPaypal = () => !!records.project?.paypalAllowed
+  const offered = () => ((records.project!.appVersion ?? 0) < 1.616 ? records.project!.estimatedCostWithTax ?? 0 : next(false))
+  const allowsPaypal = (amount: number) => takesPaypal() && (!records.project!.tax?.creditCardMax || isWithinMax(amount))
+
+  /** Tried again, also after a lost answer, it is charged once. */
+  async function addPayment(paid: Amounts, paymentType: Payment['paymentType'], { success, ...payment }: PaymentRequest = {}) {
+    const { tipAmount, feeAmount } = paid
+    const amount = paid.amount || records.invoice?.balance || 0
+    try {
+      const answer = await underWait(() => once((requestKey) =>
+        invoiceService.addPayment(getProjectId(records.project!)!, { ...payment, tipAmount, feeAmount, amount, paymentType }, requestKey)))
+      if (success?.(answer)) return
+      if (answer.redirectUrl) {
+        waitStart()
+        location.assign(answer.redirectUrl)
+      } else {
+        const { confirmationId } = answer
+        navigateTo(`/payment-received/${getActiveProjectId()}`, { returnUrl: urlSimplified(), ...confirmationId && { confirmationId } })
+      }
+    } catch (failure) {
+      showError(failure)
+    }
+  }
+
+  return {
+    ...toRefs(amounts), balancePayment, minimumNextPayment, updateCreditCardPaymentAmount, addPayment,
+    convenienceFeeMessage: () => {
+      const fee = amounts.creditCardPaymentFeeAmount
+      return fee ? paymentAmounts.getConvenienceFeeMessage(fee, res, userService.getCurrency()) : null
+    },
+    paymentScheduleChange({ items, balanceChecked, balanceAmount }: ScheduleChange) {
+      if (!items || !records.project) return
+      records.project.paymentSchedule = { ...records.project.paymentSchedule, balanceChecked, balanceAmount, details: items }
+      updateCreditCardPaymentAmount()
+    },
+    /** Whether the page offers to pay online, and whether what is chosen can be paid so. */
+    showPayment: () => !!records.project && ((takesCards() && isWithinMax(offered())) || allowsPaypal(offered())),
+    enablePayment: () => takesCards() && isWithinMax(next(true)),
+    enablePaypal: () => allowsPaypal(next(true)),
+    isFullyPaid: () => (records.invoice?.balance ?? 0) <= 0,
+  }
+}
+export type OnlinePayments = ReturnType<typeof onlinePayments>

@@ -1,0 +1,87 @@
+import type { BidRequestInfo } from '../../model/documents/bidRequest'
+import type { Project, ProjectListEntry } from '../../model/documents/project'
+import type { ProjectReportTotals } from '../../model/documents/projectReport'
+import type { ProjectStatus } from '../../model/documents/projectStatus'
+import type { ProjectType } from '../../model/documents/projectType'
+import type { FormElement } from '../../model/forms/formElement'
+import { deepClone } from '../../model/objects'
+import { shell } from '../core/navigation/shell'
+import type { Lists } from '../core/records/pagedList'
+import { http } from '../core/requests/http'
+import { httpCacheService } from '../core/requests/httpCache'
+import { fetchUserId } from '../core/requests/userId'
+import { preferredStoreId, rememberStore } from './preferredStore'
+
+type Id = number | string
+
+export interface DocumentEvent { id: number, createdOn: string, eventType: number, value?: string | null }
+type Types = { typeIds?: ProjectType[] }
+/** `executeScript` runs the scripts of its forms. */
+interface SaveOptions { keepalive?: boolean, executeScript?: true }
+
+/** The id by which a document is saved, printed, linked, exported and paid. */
+export const keyOf = ({ shareId, id }: Project): Id => shareId || id!
+
+const withTypes = <Query extends Types>({ typeIds, ...query }: Query) => ({ ...query, typeIds: typeIds?.join(',') })
+
+/** A document is read by both of its ids, and with its lines by a third address. */
+function clearCache({ id, shareId }: Project) {
+  for (const key of [id, shareId]) if (key) httpCacheService.clear(`project/${key}`)
+}
+
+/** The requests for documents of every type. */
+export const projectService = {
+  async getProjects(listPath: string, query: Types & object) {
+    if (!['estimates', 'invoices', 'questions'].includes(listPath)) await fetchUserId()
+    return http.get<Lists<ProjectListEntry> | undefined>(listPath, { ...withTypes(query), preferredStoreId: preferredStoreId() })
+  },
+  /** A short entry; an empty one when nobody knows the document. */
+  getProjectItem: (id: Id, query: Types = {}) => http.get<Partial<ProjectListEntry>>(`projectselector/${id}`, withTypes(query)),
+  getProject: (id: Id, query?: object) =>
+    httpCacheService.get<Project>(`project/${id}`, { preferredStoreId: preferredStoreId(), silent: shell.silent, ...query }).then(rememberStore),
+  /** A document of one element, to be filled. */
+  getElement: () => projectService.getProject('element').then(deepClone),
+  clearCache,
+
+  createProject: (project: Project = {}, query?: object) => http.post<Project>('project', project, query),
+  /** The next version of a frozen document, which goes on under its id. */
+  newProject: (project: Project) => http.post<Project>('project', project, { overwrite: 1 }),
+  copyProject: (project: Project) => http.post<Project>('project', project, { copy: true }),
+  createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null }, body?: object) =>
+    http.post<Project>('projectfactory', body, query),
+
+  /** Sends the fields that `modified` names; lines and pictures have requests of their own. */
+  updateProject({ items, images, scene, estimatedCost, ...project }: Project, modified: string[], how: SaveOptions = {}) {
+    const { keepalive, ...more } = how
+    const query = { modified: modified.join('|'), ...more }
+    return http.send<Project>({ url: `project/${keyOf(project)}`, method: 'PUT', body: project, query, keepalive })
+      .then(({ data }) => data)
+      .finally(() => clearCache(project))
+  },
+  updateStatus: (project: Project, status: ProjectStatus) => projectService.updateProject({ ...project, status }, ['status']),
+  deleteProject: (id: Id) => http.delete(`project/${id}`),
+
+  /** Adds the lines of a template, in place of those of an element when there is one. */
+  projectMerge: (target: Id, template: Project, elementId?: Id | null) =>
+    http.post<{ element: FormElement, elementId: number }>(`projectmerge/${target}`, template, { elementId })
+      .finally(() => clearCache({ id: target })),
+
+  getEventLog: (id: Id) => http.get<DocumentEvent[]>(`eventlog/${id}`),
+  loadEventsByType: (type: number, take: number) => http.get<DocumentEvent[]>('eventlog', { type, take }),
+  getDescriptionHistory: () => http.get<{ descriptions: { id: number, description: string }[] }>('descriptionhistory'),
+  selectedDescriptionHistoryItem: (id: number) => http.post(`descriptionhistory/${id}`, {}, { used: true }),
+
+  loadProjectJobs: (id: Id, query?: object) => http.get<Lists<ProjectListEntry>>(`projectjobs/${id}`, query),
+  moveJob: (move: { id: number, afterId: number | null }) => http.post('movejob', move),
+  getProjectReport: (id: Id) => http.get<ProjectReportTotals>(`projectreport/${id}`),
+  getPaymentSourceProjects: (id: Id) =>
+    http.get<{ projectList: { id: number, typeId: ProjectType, invoiceProjectId?: number }[] }>(`paymentsourceprojects/${id}`),
+
+  getBidRequest: (id: Id) => http.get<BidRequestInfo>(`request/${id}`),
+  updateBidRequest: (info: BidRequestInfo) => http.put<BidRequestInfo>('request', info),
+  completeBidRequest: (info: BidRequestInfo & object) => http.post('request', info),
+  acceptBidRequest: (id: Id) => http.post<{ responseProjectId?: number }>(`bid/${id}`),
+  declineBidRequest: (id: Id) => http.delete(`bid/${id}`),
+  /** Whoever asked for a bid answers it: Accepted or Declined. */
+  answerBidResponse: (project: Project, status: ProjectStatus) => http.put('bidresponse', { projectId: keyOf(project), status }),
+}

@@ -1,0 +1,43 @@
+import type { Project } from '../../model/documents/project'
+import { ShareAction, type ShareRequest } from '../../model/documents/shareAction'
+import { http } from '../core/requests/http'
+import { preferredStoreId } from './preferredStore'
+import { keyOf } from './projectService'
+
+export interface ShareAnswer { id?: number, shareId?: string, url?: string, suggestions?: string[] }
+
+const share = (request: ShareRequest) => http.post<ShareAnswer>('share', { preferredStoreId: preferredStoreId(), ...request })
+
+/** Who does not own a document names it by the id that they were given. */
+const freezeKey = (project: Project) => (project.owned ? project.id : keyOf(project))
+const kindOf = ({ isInvoice, isTask }: Project) => (isInvoice ? 'invoice' : isTask ? 'workorder' : 'estimate')
+
+type Message = Pick<ShareRequest, 'action' | 'email' | 'phone' | 'updateEmailPhone' | 'subject' | 'body' | 'urlLabel'>
+
+/** How a document leaves the business: by mail, as a text message, behind a link, on paper. */
+export const sendingService = {
+  sendByEmail: ({ id }: Project, { action = ShareAction.Email, email, updateEmailPhone, subject, body, urlLabel }: Message) =>
+    share({ id, action, email, updateEmailPhone, subject, body, urlLabel }),
+  sendSms: ({ id }: Project, { action = ShareAction.SMS, phone, updateEmailPhone, body }: Message) =>
+    share({ id, action, phone, updateEmailPhone, body }),
+  /** For a text message that the phone itself sends: the answer has the link. */
+  sendBySMS: (project: Project, { action = ShareAction.SMS_App, phone, body }: Message) =>
+    share({ id: keyOf(project), action, phone, updateEmailPhone: true, body }),
+  createPermalink: (project: Project) => share({ id: keyOf(project), action: ShareAction.Permalink }),
+  getPermalink: (project: Project) => share({ id: keyOf(project), action: ShareAction.GetPermalink }),
+  print: (project: Project) => share({ id: keyOf(project), action: ShareAction.Print }),
+  freeze: (project: Project) => share({ id: freezeKey(project), action: ShareAction.Freeze }),
+
+  /** `print` saves the file and freezes the document, `preview` only shows it. */
+  async pdf(project: Project, output: 'print' | 'preview') {
+    const { downloadFile } = await import('../core/requests/fileDownloader')
+    const store = preferredStoreId()
+    await downloadFile(`export/${output}/${kindOf(project)}.pdf`, {
+      projectId: keyOf(project), freeze: false, preferredStoreId: store === -1 ? undefined : store, sendNotification: output === 'print',
+    })
+  },
+
+  /** Sends documents to the accounting service. A failure of status 302 tells where to sign in there. */
+  sync: (projectIds: number[], options: object) => http.post('quickbooks', { projectIds, ...options }),
+  deleteQuickBooksLink: () => http.delete('quickbooks'),
+}
