@@ -17,8 +17,8 @@ declare module '../core/events' {
     'select-client': {
       client?: Client, property?: Client
       options?: {
-        defaultTab?: string, includePropertySelection?: boolean, hideClearSelection?: boolean, showHistory?: boolean, showClientTabs?: boolean,
-        readOnly?: boolean
+        defaultTab?: string, includePropertySelection?: boolean, hideClearSelection?: boolean, showHistory?: boolean
+        showClientTabs?: boolean, readOnly?: boolean
       }
       answer: (choice?: ClientChoice) => void
     }
