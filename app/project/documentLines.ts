@@ -5,11 +5,12 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type GroupSelection, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { getElementById, getElementName, lastElement, removeElement } from '../../model/forms/elementTree'
+import type { FormElement } from '../../model/forms/formElement'
 import { analyticsService } from '../core/device/analytics'
 import { showError, showErrorMsg } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
-import { on, type Events } from '../core/events'
+import { on } from '../core/events'
 import { question } from '../core/questions'
 import { PromiseQueue } from '../core/records/promiseQueue'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
@@ -20,17 +21,12 @@ import type { DocumentLoading } from './documentLoading'
 import type { DocumentPlace } from './documentPlace'
 import type { SavedDocument } from './documentRecords'
 import type { DocumentStatus } from './documentStatus'
+import './documentEvents'
+import type { ItemListControl, ItemOptions } from './itemListController'
 import { shoppingListService } from './shoppingListService'
 
 /** What the list of lines and the entry of an item may show. */
-export interface ItemOptions {
-  hideCreateGroup?: boolean
-  hideQuantity?: boolean
-  hidePrice?: boolean
-  hideTotal?: boolean
-  addTasks?: boolean
-  allowTax?: boolean
-}
+export interface LineOptions extends ItemOptions { addTasks?: boolean, allowTax?: boolean }
 
 /** An item that was picked or typed, as a line of a document takes it. */
 export type ItemChoice = Pick<ShoppingItem,
@@ -43,7 +39,7 @@ export interface ItemRequest {
   /** The line to change; without one a new item is asked for. */
   item?: ShoppingItem
   projectId: number | string
-  options: ItemOptions
+  options: LineOptions
   searchItemPlaceHolder?: string
 }
 
@@ -52,17 +48,8 @@ declare module '../core/events' {
     /** Lets the user pick or type an item. */
     'select-product': ItemRequest & { answer: (choice?: ItemChoice) => void }
     /** Adds a section from a template; answers its element. */
-    'select-section': { projectId: number | string, answer: (element?: { id: number, name?: string | null }) => void }
-    'create-a-section': void
-    'edit-item': { item: ShoppingItem, projectId?: number | string, returnUrl?: string }
+    'select-section': { projectId: number | string, answer: (element?: FormElement) => void }
   }
-}
-
-/** What the list of lines offers the screen around it. */
-export interface ListItemControl {
-  getSelectedItemId?: () => ShoppingItem['id']
-  setSelectItem?: (line: ShoppingItem | undefined, on: boolean) => void
-  setSelectElement?: (element: { id: number }, on: boolean) => void
 }
 
 interface Lines {
@@ -78,10 +65,10 @@ interface Lines {
 export function documentLines({ saved: { records, saved }, place, editing, status, loading, selectedGroup }: Lines) {
   // Writes of one line go by their newest; those of others, and every deletion, all reach the server.
   const writes = new PromiseQueue(true)
-  const listItemControl = reactive<ListItemControl>({})
+  const listItemControl = reactive<ItemListControl>({})
   const adding = ref(0)
 
-  const itemOptions = computed<ItemOptions>(() => {
+  const itemOptions = computed<LineOptions>(() => {
     const { root } = place.getUrlDetails()
     const profile = getUserProfile()
     if (root === 'request') return { hideQuantity: true, hidePrice: true, hideTotal: true }
@@ -228,7 +215,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   }
 
   on('create-a-section', () => { editing.enableEdition(createSection) })
-  on('edit-item', (request: Events['edit-item']) => { addItem(request) })
+  on('edit-item', (request) => { addItem(request) })
 
   return { listItemControl, itemOptions, searchItemPlaceHolder, selectedGroup, addItem, shoppingItemChange, removeShoppingItem }
 }
