@@ -1,4 +1,5 @@
 import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { forbidden, Refusal } from './core/refusal'
@@ -23,7 +24,18 @@ export function documentUploads({ db, documents, uploads }: House) {
       return project && { type: 'project', typeId: project.typeId ?? undefined, id: project.id, name: project.name }
     },
   }
-  for (const type of ['project', 'form', 'template']) uploads.heldBy(type, pictures)
+  for (const type of ['project', 'template']) uploads.heldBy(type, pictures)
+
+  /** Whoever may fill in a template may add pictures to their answers, which go along into the document. */
+  uploads.heldBy('form', {
+    ...pictures,
+    find(ask, id, upload) {
+      const project = documents.read(ask, id)
+      if (project.typeId !== ProjectType.Form) return pictures.find(ask, id, upload)
+      if (upload && upload.user !== ask.caller.user) throw forbidden()
+      return { id: project.id }
+    },
+  })
 
   uploads.heldBy('scrub-contractor', {
     find(ask, id) {

@@ -1,5 +1,6 @@
 import type { House } from './core/house'
 import { readDocument } from './documentAnswer'
+import { executeScripts } from './forms/merging'
 import { createDocument, documentFromFactory } from './newDocument'
 import { builtIn } from './templates'
 
@@ -17,8 +18,14 @@ export function project(house: House) {
 
   /** Lines are saved on their own and don't come back: there may be thousands, and a note is saved at every pause in typing. */
   route('PUT project/:id', 'anyone', (ask) => {
-    documents.change(ask, ask.params.id, ask.body)
-    return readDocument(house, ask, ask.params.id, { withItems: false })
+    const { id } = ask.params
+    documents.change(ask, id, ask.body)
+    const answer = () => readDocument(house, ask, id, { withItems: false })
+    if (!ask.query.executeScript) return answer()
+    return executeScripts(house, ask, id).then((write) => () => {
+      write()
+      return answer()
+    })
   }, { bodyLimit })
 
   route('DELETE project/:id', 'anyone', (ask) => documents.remove(ask, ask.params.id))

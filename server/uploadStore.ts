@@ -46,6 +46,10 @@ export function uploadStore(db: Database) {
   db.run(sql`create table if not exists drawing (
     id integer primary key, upload integer not null unique references upload (id) on delete cascade, type text not null, data text not null)`)
 
+  const imagesWhere = (where: Sql) => db.all<Attachment>(sql`
+    select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
+    from upload left join drawing on drawing.upload = upload.id where ${where} order by number`)
+
   const holders = new Map<string, Holder>()
   function holderOf(type: string) {
     const holder = holders.get(kindOf(type))
@@ -70,31 +74,29 @@ export function uploadStore(db: Database) {
       return upload
     },
 
-    /** The `images` of a record, the oldest first; of a form the ones of the group `ref`. */
-    images(type: string, record: number, ref?: number) {
-      return db.all<Attachment>(sql`
-        select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
-        from upload left join drawing on drawing.upload = upload.id
-        where kind = ${kindOf(type)} and record = ${record} and ${ref === undefined ? sql`1` : sql`ref = ${ref}`} order by number`)
-    },
+    /** The `images` of a record, the oldest first. */
+    images: (type: string, record: number) => imagesWhere(sql`kind = ${kindOf(type)} and record = ${record}`),
+    /** The pictures of a form's question. Their group is as hard to guess as they are. */
+    ofGroup: (ref: number) => imagesWhere(sql`ref = ${ref}`),
 
-    /** Gives another record copies of all uploads and drawings of these types. Answers the new ids by the old ones. */
-    copy(types: string[], from: number, to: { id: number, workspace: number, user: number }) {
+    /** Gives another record copies of all uploads and drawings of these types, or of some `groups` of a form. Answers the new ids of
+     *  uploads, drawings and groups by the old ones. */
+    copy(types: string[], from: number, to: { id: number, workspace: number, user: number }, groups?: unknown[]) {
       const ids = new Map<number, number>()
       db.together(() => {
-        const uploads = db.all<{ id: number, scrubId: number | null }>(sql`
-          select upload.id, drawing.id as scrubId from upload left join drawing on drawing.upload = upload.id
-          where kind in (select value from json_each(${types.map(kindOf)})) and record = ${from} order by number`)
-        for (const { id, scrubId } of uploads) {
-          ids.set(id, newKey())
+        const uploads = db.all<{ id: number, scrubId: number | null, ref: number | null }>(sql`
+          select upload.id, drawing.id as scrubId, ref from upload left join drawing on drawing.upload = upload.id
+          where kind in (select value from json_each(${types.map(kindOf)})) and record = ${from}
+            and ${groups ? sql`ref in (select value from json_each(${groups}))` : sql`1`} order by number`)
+        for (const { id, scrubId, ref } of uploads) {
+          // A group bears the id of its first entry, which may be gone.
+          for (const old of [id, scrubId, ref]) if (old && !ids.has(old)) ids.set(old, newKey())
           db.run(sql`
             insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, rotation,
               createdOn, takenOn, latitude, longitude)
-            select ${ids.get(id)}, ${to.workspace}, ${to.user}, kind, type, ${to.id}, ref, file, fileName, ext, comment, rotation,
+            select ${ids.get(id)}, ${to.workspace}, ${to.user}, kind, type, ${to.id}, ${ref && ids.get(ref)}, file, fileName, ext, comment, rotation,
               createdOn, takenOn, latitude, longitude from upload where id = ${id}`)
-          if (!scrubId) continue
-          ids.set(scrubId, newKey())
-          db.run(sql`insert into drawing select ${ids.get(scrubId)}, ${ids.get(id)}, type, data from drawing where id = ${scrubId}`)
+          if (scrubId) db.run(sql`insert into drawing select ${ids.get(scrubId)}, ${ids.get(id)}, type, data from drawing where id = ${scrubId}`)
         }
       })
       return ids

@@ -151,12 +151,13 @@ test('a copy of a record has its own pictures and drawings; those of a form are 
   await ann.ask('POST scrub', { projectId: 7, type: 'scrub-form', refId: first.id, lines: [] })
   const { data: plan } = await ann.ask('POST scrub', { projectId: 7, lines: [{ line: [1, 1] }] })
   expect(first.type).toBe('scrub-form')
-  expect(house.uploads.images('form', 7, first.id)).toHaveLength(2)
+  expect(house.uploads.ofGroup(first.id)).toHaveLength(2)
 
   const ids = house.uploads.copy(['project', 'form'], 7, { id: 8, workspace: 1, user: 1 })
   await ann.ask(`PUT scrub/${plan.id}`, { lines: [] })
   expect(house.uploads.images('project', 8)).toMatchObject([{ imageId: ids.get(plan.refId), scrubId: ids.get(plan.id), type: 'scrub' }])
-  expect(house.uploads.images('form', 8, first.id)).toHaveLength(2)
+  const recordsOf = (group: number) => house.uploads.ofGroup(group).map(({ projectId }) => projectId)
+  expect([recordsOf(ids.get(first.id)!), recordsOf(first.id)]).toEqual([[8, 8], [7, 7]])
   expect((await ann.ask(`GET scrub/${ids.get(plan.id)}`)).data.lines).toEqual([{ line: [1, 1] }])
 })
 

@@ -22,6 +22,7 @@ const impatient = scriptRunner({ milliseconds: 700 })
 const endless = 'while true do end'
 test.each([
   ['an error names its line', 'local x\nx.y = 1', 'scriptLine', "2: attempt to index a nil value (local 'x')"],
+  ['a question has no answer yet', 'local area = form.width.value * form.wood.amount', 'scriptNoAnswer', '1'],
   ['so does a typing error', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
   ['no files, no network, no way to more', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
   ['endless', endless, 'scriptTooLong', undefined],

@@ -72,6 +72,8 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   }
 }
 
+export type RunScript = ReturnType<typeof scriptRunner>
+
 /** Nothing when the thread ends without one. */
 const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) => {
   worker.removeAllListeners().on('error', () => {}).once('exit', () => resolve(undefined)).once('message', resolve)
@@ -79,6 +81,8 @@ const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) =
 
 function explained(error: string) {
   if (error === 'not enough memory') return new Refusal(400, 'scriptTooLarge')
-  const [, place] = /^script:(\d+: .*)/s.exec(error) ?? []
+  const [, place, line] = /^script:((\d+): .*)/s.exec(error) ?? []
+  // Forms are calculated while they are filled in.
+  if (line && /(arithmetic|compare|concatenate).* nil/.test(error)) return new Refusal(400, 'scriptNoAnswer', line)
   return place ? new Refusal(400, 'scriptLine', place) : new Refusal(400, 'scriptFailed', error)
 }

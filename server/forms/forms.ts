@@ -1,0 +1,64 @@
+import * as v from 'valibot'
+import { projectRecord, type Project } from '../../model/documents/project'
+import { ProjectType } from '../../model/documents/projectType'
+import { applyTaxes } from '../../model/documents/totalsCalculator'
+import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
+import { digits } from '../../model/record'
+import type { House } from '../core/house'
+import { check, forbidden } from '../core/refusal'
+import type { Ask } from '../core/route'
+import { formsOf, type CalculatedLine } from './calculation'
+import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
+
+const bodyLimit = 5_000_000
+const sentProject = v.partial(projectRecord)
+
+/** Templates are calculated while somebody fills them in, and then become parts of documents. */
+export function forms(house: House) {
+  const { route, documents, uploads } = house
+
+  /** Stores nothing. */
+  route('POST calc', 'anyone', async (ask) => {
+    const { design, tax } = check(sentProject, ask.body) as Project
+    const found: CalculatedLine[] = []
+    for (const form of design ? formsOf(design) : []) found.push(...await linesOf(house, ask, form))
+    const costOf = (end?: number) =>
+      applyTaxes(found.map(({ line, prices }) => ({ ...line, ...end !== undefined && { customPrice: prices[end] } })), tax).estimatedCost
+    const [estimatedCostLow, estimatedCostHigh] = [costOf(0), costOf(1)]
+    return {
+      design, items: found.map(({ line }, index) => ({ ...line, id: `#${index + 1}` })), estimatedCost: costOf(),
+      ...estimatedCostLow < estimatedCostHigh && { estimatedCostLow, estimatedCostHigh },
+    }
+  }, { bodyLimit })
+
+  route('POST projectmerge/:id', 'user', async (ask) => {
+    const { id: target } = documents.changeable(ask, ask.params.id)
+    const { elementId } = check(v.object({ elementId: v.optional(digits) }), ask.query)
+    const { id, design } = check(sentProject, ask.body) as Project
+    const source = storedOf(ask, id)
+    // A whole document is added as it stands, whatever came along.
+    if (source && source.typeId !== ProjectType.Form) {
+      if (!documents.isOwn(ask, source.id)) throw forbidden()
+      return () => answer(mergeDocument(house, documents.changeable(ask, target), source))
+    }
+
+    const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
+    for (const element of elementsOf(design)) parts.push({ element, lines: await linesOf(house, ask, element) })
+    return () => answer(parts.map(({ element, lines }) => {
+      const project = documents.changeable(ask, target)
+      if (source) copyPictures(house, element, source.id, { id: project.id, workspace: ask.caller.workspace, user: ask.caller.user })
+      return mergeTemplate(house, project, element, lines.map(({ line }) => line), elementId)
+    }).at(-1))
+  }, { bodyLimit })
+  const answer = (element: FormElement | undefined) => ({ element, elementId: element?.id })
+
+  /** The template or document behind a record that was sent, if it is one that the caller may read. */
+  const storedOf = (ask: Ask, id: Project['id']) => (/^[1-9]\d*$/.test(String(id)) ? documents.get(documents.read(ask, id).id) : undefined)
+
+  /** Screens put a template into the frame of a document. */
+  const elementsOf = (design: Project['design']) =>
+    (design?.__type === ElementType.Project ? design.children ?? [] : design ? [design] : [])
+
+  route('GET uploadlist/:id', 'anyone', ({ params }) => ({ images: uploads.ofGroup(Number(params.id)) }))
+}
