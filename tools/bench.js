@@ -94,6 +94,18 @@ async function calculate(browser, url) {
   return { result: median(times), key: median(await page.evaluate(typeFormula, formula)) }
 }
 
+/** How long the totals of a document with two taxes take, in ms. */
+async function addUp(count) {
+  const { module: { applyTaxes } } = await runnerImport('./model/documents/totalsCalculator.ts')
+  const lines = Array.from({ length: count }, (_, index) => ({ productId: 1, customQuantity: 1 + index % 9 / 2, customPrice: 0.37 + index % 100 }))
+  const tax = { markup: 10, discount: 3, details: [5, 9.975].map((rate) => ({ enable: true, name: `${rate}`, rate })) }
+  return median(Array.from({ length: 300 }, () => {
+    const start = performance.now()
+    applyTaxes(lines, tax)
+    return performance.now() - start
+  }))
+}
+
 await build()
 writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
 const { url, stop } = await startProduct()
@@ -108,6 +120,8 @@ try {
   console.log(`\nOf what a first visit loads, the texts are ${rounded(texts / 1024)} KB.`)
   const { result, key } = await calculate(browser, url)
   console.log(`\nWith a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)
+  const [short, long] = [await addUp(1000), await addUp(5000)]
+  console.log(`\nThe totals of 5,000 lines with two taxes take ${long.toFixed(2)} ms, ${rounded(long / short)} times those of 1,000.`)
 } finally {
   await browser.close()
   stop()

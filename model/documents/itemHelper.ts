@@ -26,7 +26,6 @@ export const isItemLabor = (item: ShoppingItem) => !!level(item, 3000)
 export const isCustomElement = (item: ShoppingItem) => getElementType(item) === ElementKind.Custom
 export const isLaborElement = (item: ShoppingItem) => getElementType(item) === ElementKind.Labor
 export const isForm = (item: ShoppingItem) => getElementType(item) === ElementType.Form
-export const isStandAlone = (item: ShoppingItem) => !!getElementType(item)
 export const isInCustomElement = (item: ShoppingItem) => isCustomElement(item) || isItemLabor(item)
 
 type Text = string | null | undefined

@@ -1,0 +1,13 @@
+import { computed, ref, watch } from 'vue'
+import { shell } from '../core/navigation/shell'
+
+const step = 30
+
+/** The entries of a long list that are drawn: what is seen first, the others as soon as the page has time. A printed page has all at once. */
+export function inSteps<Entry>(entries: () => Entry[]) {
+  const drawn = ref(shell.fullScreen ? Infinity : step)
+  watch(() => drawn.value < entries().length && drawn.value, (isShort) => {
+    if (isShort) setTimeout(() => { drawn.value += step })
+  }, { immediate: true, flush: 'post' })
+  return computed(() => (drawn.value < entries().length ? entries().slice(0, drawn.value) : entries()))
+}
