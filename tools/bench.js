@@ -97,7 +97,8 @@ async function calculate(browser, url) {
 /** How long the totals of a document with two taxes take, in ms. */
 async function addUp(count) {
   const { module: { applyTaxes } } = await runnerImport('./model/documents/totalsCalculator.ts')
-  const lines = Array.from({ length: count }, (_, index) => ({ productId: 1, customQuantity: 1 + index % 9 / 2, customPrice: 0.37 + index % 100 }))
+  const line = (_, index) => ({ productId: 1, customQuantity: 1 + index % 9 / 2, customPrice: 0.37 + index % 100 })
+  const lines = Array.from({ length: count }, line)
   const tax = { markup: 10, discount: 3, details: [5, 9.975].map((rate) => ({ enable: true, name: `${rate}`, rate })) }
   return median(Array.from({ length: 300 }, () => {
     const start = performance.now()

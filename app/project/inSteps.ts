@@ -3,7 +3,7 @@ import { shell } from '../core/navigation/shell'
 
 const step = 30
 
-/** The entries of a long list that are drawn: what is seen first, the others as soon as the page has time. A printed page has all at once. */
+/** What is drawn of a long list: its first entries at once, the others as soon as the page has time. A printed page has all at once. */
 export function inSteps<Entry>(entries: () => Entry[]) {
   const drawn = ref(shell.fullScreen ? Infinity : step)
   watch(() => drawn.value < entries().length && drawn.value, (isShort) => {
