@@ -49,5 +49,9 @@ const quickActions = [
   ['new-job', 'new-job', 'JOB.NEW'],
 ].map(([action, picture, titleRes]) => ({ type: 'quick-action', action, img: `assets/dashboard/${picture}.png`, titleRes }))
 
+/** The documents that a template can begin. */
+export const asideActions = quickActions.filter(({ action }) => /estimate|invoice|job/.test(action))
+  .map((tile) => ({ ...tile, action: `aside-${tile.action}` }))
+
 /** What everybody gets whom nobody chose anything for. */
 export const defaultRows: DashboardPanel[] = [{ type: 'focus', maxFocusItems: 5 }, { type: 'quick-actions', items: quickActions }]

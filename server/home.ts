@@ -2,9 +2,13 @@ import { defaultRows } from '../model/home'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import { page } from './core/resource'
+import type { Ask } from './core/route'
+import { templateRows } from './forms/suggestions'
 
 /** The panels of the home screen. The application hides those whose event nobody answers. */
-export function home({ route }: House) {
-  route('GET homecontent', 'public', () => ({ dashboard: { rows: defaultRows }, partial: false }))
-  route('GET dashboard', 'public', ({ query }) => ({ dashboard: { rows: defaultRows.slice(check(page, query).skip) }, partial: false }))
+export function home(house: House) {
+  const { route } = house
+  const rowsFor = (ask: Ask) => [...defaultRows, ...templateRows(house, ask)]
+  route('GET homecontent', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask) }, partial: false }))
+  route('GET dashboard', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask).slice(check(page, ask.query).skip) }, partial: false }))
 }

@@ -1,4 +1,5 @@
 import type { House } from './core/house'
+import type { Language } from './core/texts'
 
 const known = [
   { id: 1, code: 'contractor', en: 'General contractor', fr: 'Entrepreneur général', es: 'Contratista general' },
@@ -11,7 +12,9 @@ const known = [
   { id: 8, code: 'hvac', en: 'Heating and air conditioning', fr: 'Chauffage et climatisation', es: 'Calefacción y aire acondicionado' },
 ]
 
+export const tradesIn = (language: Language) => known.map(({ id, code, ...names }) => ({ id, code, name: names[language] }))
+
 /** The trades that a business or a visitor can choose. */
 export function trades({ route }: House) {
-  route('GET service/all', 'public', ({ language }) => known.map(({ id, code, ...names }) => ({ id, code, name: names[language] })))
+  route('GET service/all', 'public', ({ language }) => tradesIn(language))
 }

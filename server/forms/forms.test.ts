@@ -90,3 +90,21 @@ test('a whole document is added as it is stored, and the scripts of its forms ru
   }
   expect((await bob.ask(`POST projectmerge/${id}`, job)).status).toBe(404)
 })
+
+test('tiles lead to the templates that are used most, and categories to the trades', async () => {
+  const { ask, ann, create } = await office()
+  const [first, second] = [await create({ typeId: ProjectType.Form, name: 'Deck' }), await create({ typeId: ProjectType.Form, name: 'Fence' })]
+  const { id } = await create({ typeId: ProjectType.Estimate })
+  await ann.ask(`POST projectmerge/${id}`, framed(deck, { id: first.id }))
+  const tile = (template: { id: number, name: string }) => ({ title: template.name, action: 'open-form', options: { projectId: template.id } })
+  const { data: { aside } } = await ann.ask('GET aside?pannel=1')
+  expect(aside.rows).toMatchObject([{ type: 'forms', items: [tile(first), tile(second)] }])
+  expect((await ask('GET aside?pannel=1')).data.aside.rows).toEqual([])
+  expect((await ask('GET aside?pannel=0')).data.aside.rows[0].items).toMatchObject(['estimate', 'invoice', 'job'].map((name) => ({ action: `aside-new-${name}` })))
+
+  expect((await ask('GET productselector?search=ELECTRICIEN&lang=fr')).data).toEqual({ items: [{ productId: 6, productName: 'Électricien' }], path: [] })
+  expect((await ask('GET productselector/6?attributeGroupId=2')).data).toMatchObject({
+    items: [{ productId: 6, attributeGroupId: 1, attributeGroupName: 'Product' }, { attributeGroupId: 2, attributeGroupName: 'Service' }],
+    path: [{ productId: 6, name: 'Electrician' }, { name: 'Service' }],
+  })
+})

@@ -10,6 +10,7 @@ import { check, forbidden } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { formsOf, type CalculatedLine } from './calculation'
 import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
+import { noteUse } from './suggestions'
 
 const bodyLimit = 5_000_000
 const sentProject = v.partial(projectRecord)
@@ -45,11 +46,15 @@ export function forms(house: House) {
 
     const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
     for (const element of elementsOf(design)) parts.push({ element, lines: await linesOf(house, ask, element) })
-    return () => answer(parts.map(({ element, lines }) => {
-      const project = documents.changeable(ask, target)
-      if (source) copyPictures(house, element, source.id, { id: project.id, workspace: ask.caller.workspace, user: ask.caller.user })
-      return mergeTemplate(house, project, element, lines.map(({ line }) => line), elementId)
-    }).at(-1))
+    return () => {
+      if (source) noteUse(house, source.id)
+      const merged = parts.map(({ element, lines }) => {
+        const project = documents.changeable(ask, target)
+        if (source) copyPictures(house, element, source.id, { id: project.id, workspace: ask.caller.workspace, user: ask.caller.user })
+        return mergeTemplate(house, project, element, lines.map(({ line }) => line), elementId)
+      })
+      return answer(merged.at(-1))
+    }
   }, { bodyLimit })
   const answer = (element: FormElement | undefined) => ({ element, elementId: element?.id })
 
