@@ -15,6 +15,7 @@ import { waitStart, underWait } from './core/dialogs/waits'
 import { armGuestReminder } from './guestReminder'
 import { closeLeftMenu } from './menu/leftMenu'
 import { jumpShowroom } from './menu/openEntry'
+import type { CreateRequest } from './project/createDocument'
 
 declare module './core/events' {
   interface Events {
@@ -61,6 +62,17 @@ export function answerEvents() {
 
 /** What opens a screen is answered only where that screen exists: buttons and tiles without an answer are not drawn. */
 function answerWithScreens() {
+  const documents = () => import('./project/createDocument')
+  const create = <Name extends keyof Awaited<ReturnType<typeof documents>>>(name: Name) =>
+    loadThen(documents, (module, request: CreateRequest | undefined) => { module[name](request) })
+  for (const [event, name, url] of [
+    ['new-estimate', 'newEstimate', '/estimate/1'], ['new-invoice', 'newInvoice', '/invoice/1'], ['new-form', 'newForm', '/estimate/1'],
+    ['new-request', 'newRequest', '/request/1'], ['new-bid-response', 'newBidResponse', '/lead/1'], ['new-job', 'newJob', '/job/1'],
+    ['new-material-list', 'newMaterialList', '/material-list/1'], ['new-project', 'newProject', '/project/props/1'],
+    ['copy-project', 'copyProject', '/estimate/1'],
+  ] as const) {
+    if (hasScreen(url)) on(event, create(name))
+  }
   for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
     if (!hasScreen(url)) continue
     // The next turn: whoever asked finishes first.

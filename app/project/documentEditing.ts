@@ -1,12 +1,13 @@
 import { isEditable as mayEdit } from '../../model/accessRights'
 import { isFrozen } from '../../model/documents/frozen'
+import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import type { Tax } from '../../model/documents/tax'
 import { authPersistence } from '../core/device/authPersistence'
-import { showError } from '../core/dialogs/errors'
+import { handleError, showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
@@ -156,6 +157,11 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     }
   })
 
+  /** The terms of an invoice stand in a record of their own. */
+  const updateTerms = (terms: Pick<InvoiceInfo, 'dueDays'>) => underWait(async () => {
+    records.invoice = await invoiceService.updateInvoice({ ...records.invoice, ...terms })
+  }).catch(handleError)
+
   const formChange = () => enableEdition(() => projectChanged())
   const taxChange = (tax: Tax) => enableEdition((project) => {
     project.tax = tax
@@ -175,7 +181,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
 
   return {
     isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, saveProject, projectChanged, updateProjectProps, formChange,
-    taxChange, ensureStored,
+    taxChange, ensureStored, updateTerms,
     /** Runs a step when all that is on its way has ended. */
     beforeChanging: async (step: () => unknown) => {
       if (burst) await saveBurst()

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, toRaw } from 'vue'
+import { computed, reactive, ref, toRaw, type Ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
 import { createTempId, isItemGroup, isTemp } from '../../model/documents/itemHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
@@ -58,7 +58,7 @@ interface Lines {
   editing: DocumentEditing
   status: DocumentStatus
   loading: DocumentLoading
-  selectedGroup: { value: GroupSelection | null }
+  selectedGroup: Ref<GroupSelection | null>
 }
 
 /** The lines and sections of a document. */

@@ -1,3 +1,5 @@
+import type { Showroom } from '../../model/business'
+import type { Client } from '../../model/client'
 import { freezesWith } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
@@ -16,6 +18,7 @@ import { res, type TextKey } from '../core/texts/texts'
 import { validateLogin } from '../core/user/signedIn'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
+import type {} from './createDocument'
 import { sendingService, type ShareAnswer } from './sendingService'
 
 /** What the share panel hands over. */
@@ -41,11 +44,10 @@ declare module '../core/events' {
     'send-sms': SendOptions
     'upload-pdf': void
     'preview': void
-    'show-share': { project: Project, showPermalink?: boolean }
-    'new-estimate': { project?: Project } | undefined
-    'new-invoice': { project?: Project } | undefined
-    'new-job': { project?: Project } | undefined
-    'copy-project': { project: Project }
+    'show-share': {
+      project: Project, client?: Client, showroom?: Showroom
+      showPermalink?: boolean, showEmail?: boolean, sendReminder?: boolean
+    }
   }
 }
 

@@ -1,0 +1,144 @@
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { changeQuery, navigateTo, show404 } from '../core/navigation/navigation'
+import { createOnce } from '../core/records/createOnce'
+import { res } from '../core/texts/texts'
+import { keyOf, projectService } from './projectService'
+
+export interface CreateRequest {
+  project?: Project
+  /** The page of the new document to open; "/" for the first one. */
+  page?: string
+  typeId?: ProjectType
+  /** Of estimates: a copy, with copies of the pictures. */
+  copy?: boolean
+  /** Gets the new document in place of opening it. */
+  succeeded?: (project: Project) => void
+  failed?: (failure: unknown) => void
+}
+
+declare module '../core/events' {
+  interface Events {
+    'new-estimate': CreateRequest | undefined
+    'new-invoice': CreateRequest | undefined
+    'new-form': CreateRequest | undefined
+    'new-request': CreateRequest | undefined
+    'new-bid-response': CreateRequest | undefined
+    'new-job': CreateRequest | undefined
+    'new-material-list': CreateRequest | undefined
+    'new-project': CreateRequest | undefined
+    'copy-project': CreateRequest | undefined
+  }
+}
+
+interface Kind {
+  path: string
+  /** What the new document is, whatever it is made from. */
+  fields: (request: CreateRequest) => Project
+  /** Opens inside the project that it belongs to. */
+  inProject?: true
+  event?: string
+  page?: string
+}
+
+const plain = { isInvoice: false, isOrder: false, issueDate: null }
+const task = { ...plain, isTask: true, status: ProjectStatus.Draft }
+
+const kinds = {
+  estimate: {
+    path: 'estimate', inProject: true, event: 'create_estimate',
+    fields: ({ project }) => ({
+      ...plain, isTask: false, typeId: ProjectType.Estimate, customType: authPersistence.getEstimateCustomType(),
+      ...project?.typeId === ProjectType.WorkJob && { name: null },
+    }),
+  },
+  invoice: {
+    path: 'invoice', inProject: true, event: 'create_invoice',
+    fields: () => ({ ...plain, isTask: false, typeId: ProjectType.Invoice, isInvoice: true }),
+  },
+  form: { path: 'estimate', fields: () => ({ ...plain, typeId: ProjectType.Form }) },
+  request: {
+    path: 'request', inProject: true, event: 'create_request',
+    fields: ({ typeId = ProjectType.BidRequest }) => ({ ...plain, typeId, status: ProjectStatus.BidRequested }),
+  },
+  job: { path: 'job', inProject: true, event: 'create_job', fields: () => ({ ...task, typeId: ProjectType.WorkJob }) },
+  materialList: {
+    path: 'material-list', inProject: true, event: 'create_material_list', fields: () => ({ ...task, typeId: ProjectType.MaterialList }),
+  },
+  project: {
+    path: 'project', event: 'create_project', page: 'props',
+    fields: () => ({ ...plain, isTask: false, typeId: ProjectType.Project, status: ProjectStatus.Todo }),
+  },
+} satisfies Record<string, Kind>
+
+/** Stores a new document, then opens it or hands it to who asked. */
+async function create(store: () => Promise<Project>, { succeeded, failed }: CreateRequest, open: (created: Project) => void, event?: string) {
+  try {
+    const created = await underWait(store)
+    if (succeeded) succeeded(created)
+    else open(created)
+    if (event) analyticsService.sendEvent(event)
+  } catch (failure) {
+    if ((failure as { data?: { banned?: boolean } }).data?.banned) show404({ banned: 'true' })
+    else if (failed) failed(failure)
+    else showError(failure, { retry: () => create(store, { succeeded, failed }, open, event) })
+  }
+}
+
+function createKind(name: keyof typeof kinds, request: CreateRequest = {}) {
+  const { path, fields, inProject, event, page }: Kind = kinds[name]
+  const project = { ...request.project, ...fields(request) }
+  const segment = request.page ?? page
+  const once = createOnce()
+  const fromJob = name === 'invoice' && request.project?.typeId === ProjectType.WorkJob
+  const store = () => (fromJob
+    ? projectService.createProjectFromFactory({ typeId: ProjectType.Invoice, sourceId: request.project!.id })
+    : once((requestKey) => projectService.createProject(project, { requestKey, copy: request.copy || undefined })))
+  return create(store, request, ({ id, parentProjectId }) => {
+    if (inProject) changeQuery('parentprojectid', parentProjectId ?? null, false)
+    navigateTo([`/${path}`, segment === '/' ? undefined : segment, id].filter(Boolean).join('/'))
+  }, event)
+}
+
+export const newEstimate = (request?: CreateRequest) => createKind('estimate', request)
+export const newInvoice = (request?: CreateRequest) => createKind('invoice', request)
+export const newForm = (request?: CreateRequest) => createKind('form', request)
+export const newRequest = (request?: CreateRequest) => createKind('request', request)
+export const newJob = (request?: CreateRequest) => createKind('job', request)
+export const newMaterialList = (request?: CreateRequest) => createKind('materialList', request)
+export const newProject = (request?: CreateRequest) => createKind('project', request)
+
+/** Takes part in a request: opens the answer that exists already, or begins one. */
+export async function newBidResponse(request: CreateRequest = {}) {
+  const project = request.project ?? {}
+  try {
+    const { responseProjectId } = await projectService.acceptBidRequest(keyOf(project)) ?? {}
+    const once = createOnce()
+    const answer = { ...project, ...plain, typeId: ProjectType.BidResponse }
+    await create(
+      () => (responseProjectId ? projectService.getProject(responseProjectId) : once((requestKey) => projectService.createProject(answer, { requestKey }))),
+      request,
+      ({ id }) => navigateTo(['/estimate', request.page === '/' ? undefined : request.page, id].filter(Boolean).join('/')),
+    )
+  } catch (failure) {
+    const { message, redirectUrl } = (failure as { data?: { message?: string, redirectUrl?: string } }).data ?? {}
+    if (!message || !redirectUrl) return showError(failure)
+    if (await confirm({ caption: res('QV.CONFIRM'), msg: message, yesText: 'QV.OK', noText: 'QV.CANCEL' })) location.assign(redirectUrl)
+  }
+}
+
+const paths: { [type in ProjectType]?: string } = {
+  [ProjectType.Invoice]: 'invoice', [ProjectType.WorkJob]: 'job', [ProjectType.BidRequest]: 'request',
+}
+
+export const copyProject = (request: CreateRequest = {}) =>
+  create(() => projectService.copyProject(request.project ?? {}), request, ({ id, typeId, parentProjectId }) => {
+    changeQuery('parentprojectid', parentProjectId ?? null, false)
+    navigateTo(`/${paths[typeId!] ?? 'estimate'}/${id}`)
+  })
