@@ -157,7 +157,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
     ...isInvoice ? [] : [entry(res('PROJECT.MAKER'), () => broadcast('show-project-maker', { parentProjectId: Number(project().id) }),
       () => !project().id, () => hasListener('show-project-maker') && hasRight(getUserProfile().projects))],
     line,
-    entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()), () => hasListener('new-job') && hasRight(getUserProfile().jobs)),
+    entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()),
+      () => hasListener('new-job') && hasRight(getUserProfile().jobs)),
     isInvoice
       ? entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), () => deleted() || !isTeam(), () => hasRight(getUserProfile().estimates))
       : entry(res('QV.CREATEINVOICE'), createInvoice, deleted, () => hasRight(getUserProfile().invoices)),
@@ -175,7 +176,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
     entry(res('QV.DELETE'), () => base.deleteProject(), () => !view.project || deleted() || !hasRight(getUserProfile()[right])),
   ]
 
-  const action = (label: string, click: () => unknown, visible?: () => boolean): FloatActionItem => ({ label, click: () => { click() }, visible })
+  const action = (label: string, click: () => unknown, visible?: () => boolean): FloatActionItem =>
+    ({ label, click: () => { click() }, visible })
   const floating: FloatActionItem[] = [
     action(res('QV.ENABLEEDITION'), edit, canEditAgain),
     action(res('QV.CREATEJOB'), createJob, () => !deleted() && isTeam() && hasListener('new-job') && hasRight(getUserProfile().jobs)),
@@ -208,7 +210,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
 
   return {
     kind, type, isInvoice, view, base, back, statusItems, more, floating,
-    isOwnerView, isShown, showsEdit, canSend, canPay, send, print, pdf, edit, accept, decline, createInvoice, createJob, openPayments, isOverdue,
+    isOwnerView, isShown, showsEdit, canSend, canPay, isOverdue, send, print, pdf, edit, accept, decline, createInvoice, createJob,
+    openPayments,
     jumpToProperties, jumpToImages,
     /** An estimate that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen

@@ -78,7 +78,8 @@ const kinds = {
 } satisfies Record<string, Kind>
 
 /** Stores a new document, then opens it or hands it to who asked. */
-async function create(store: () => Promise<Project>, { succeeded, failed }: CreateRequest, open: (created: Project) => void, event?: string) {
+async function create(store: () => Promise<Project>, request: CreateRequest, open: (created: Project) => void, event?: string) {
+  const { succeeded, failed } = request
   try {
     const created = await underWait(store)
     if (succeeded) succeeded(created)
@@ -87,7 +88,7 @@ async function create(store: () => Promise<Project>, { succeeded, failed }: Crea
   } catch (failure) {
     if ((failure as { data?: { banned?: boolean } }).data?.banned) show404({ banned: 'true' })
     else if (failed) failed(failure)
-    else showError(failure, { retry: () => create(store, { succeeded, failed }, open, event) })
+    else showError(failure, { retry: () => create(store, request, open, event) })
   }
 }
 
@@ -122,7 +123,9 @@ export async function newBidResponse(request: CreateRequest = {}) {
     const once = createOnce()
     const answer = { ...project, ...plain, typeId: ProjectType.BidResponse }
     await create(
-      () => (responseProjectId ? projectService.getProject(responseProjectId) : once((requestKey) => projectService.createProject(answer, { requestKey }))),
+      () => (responseProjectId
+        ? projectService.getProject(responseProjectId)
+        : once((requestKey) => projectService.createProject(answer, { requestKey }))),
       request,
       ({ id }) => navigateTo(['/estimate', request.page === '/' ? undefined : request.page, id].filter(Boolean).join('/')),
     )
