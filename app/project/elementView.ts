@@ -1,7 +1,4 @@
-import type { Component } from 'vue'
 import { late } from '../core/late'
 
-const [load] = Object.values(import.meta.glob<Component>('../templates/ElementProperties.vue', { import: 'default' }))
-
-/** A form as it stands among the lines. Its room lies above this one, and lines without forms must not load it. */
-export const ElementView = load && late(load)
+/** A form as it stands among the lines. Documents without one don't load it. */
+export const ElementView = late(() => import('../templates/ElementProperties.vue'))

@@ -51,7 +51,8 @@ interface ItemList extends DocumentLines {
 /** What the screen is told: it saves the line at a place of the list, or removes it. */
 interface Changes {
   itemChange: (index: number) => void
-  formChange: () => void
+  /** What it answers ends when the answers are stored. */
+  formChange: () => unknown
   taxChange: (tax: Tax) => void
   removeItem: (index: number, deleteAllItems: boolean) => void
 }
@@ -119,8 +120,9 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
   }
 
   function formChange() {
-    changes.formChange()
+    const stored = changes.formChange()
     recompute()
+    return stored
   }
 
   /** Puts a line behind the one at a place, into the same section. -1: to the top, outside every section. */

@@ -1,20 +1,33 @@
 import { ElementKind } from '../../model/documents/elementKind'
 import type { Project } from '../../model/documents/project'
 import { ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
 
-const section = (elementId: number, groupName: string): ShoppingItem =>
-  ({ id: elementId, productId: 0, elementId, groupName, order: 0, itemSubGroupLevels: [2000 + ElementKind.Custom] })
+const section = (elementId: number, groupName: string, kind: number = ElementKind.Custom): ShoppingItem =>
+  ({ id: elementId, productId: 0, elementId, groupName, order: 0, itemSubGroupLevels: [2000 + kind] })
 
 let lastId = 100
 const line = (elementId: number, name: string, customQuantity: number, price: number | null, more?: Partial<ShoppingItem>): ShoppingItem =>
   ({ id: ++lastId, productId: 1, elementId, name, customQuantity, customPrice: price, price, order: lastId, ...more })
+
+const checklist: FormElement = {
+  id: 4, __type: ElementType.Form, name: 'Before we leave', order: 4, visible: true,
+  children: [
+    { id: 41, __type: ElementType.Checkbox, name: 'The gutters were rinsed', visible: true, order: 1, value: true },
+    { id: 42, __type: ElementType.Text, name: 'What the client asked for', visible: true, order: 2 },
+  ],
+}
 
 /** An estimate for the page of controls. */
 export const sample = (): Project => ({
   id: 2034, appVersion: 1.702, requestDeposit: true, deposit: 30, estimatedCostWithTax: 23_286.55,
   design: {
     __type: ElementKind.Project,
-    children: ['Preparation and protection', 'Roofing', 'Gutters'].map((name, index) => ({ id: index + 1, __type: ElementKind.Custom, name, order: index + 1 })),
+    children: [
+      ...['Preparation and protection', 'Roofing', 'Gutters'].map((name, index) => ({ id: index + 1, __type: ElementKind.Custom, name, order: index + 1 })),
+      checklist,
+    ],
   },
   tax: {
     markup: 8, discount: 5, creditCardPaymentConnected: true, creditCardEnabled: true, creditCardMax: 10_000,
@@ -33,5 +46,6 @@ export const sample = (): Project => ({
     line(2, 'Removed by hand', 2, 40, { custom: ShoppingItemOp.Delete }),
     section(3, 'Gutters'),
     line(3, 'Seamless gutters, 5 in, with downspouts', 46, 29.5, { unitCategory: 'length', unit: 'm', quantity: 50, custom: ShoppingItemOp.Update }),
+    section(4, 'Before we leave', ElementType.Form),
   ],
 })

@@ -1,6 +1,6 @@
 import type { CurrencyInfo } from '../currencies'
 import { fixNumeric, numberWithCommas, roundTo } from '../measures/numbers'
-import { findUnit, type UnitEntry } from '../measures/units'
+import { findUnit, oneUnit, type UnitEntry } from '../measures/units'
 import { floatToMoney } from '../money'
 import { convertQuantityWithUnitToPerItem } from './itemHelper'
 import type { ProductItem } from './productItem'
@@ -8,7 +8,7 @@ import type { ShoppingItem } from './shoppingItem'
 
 /** Who reads the text. */
 export interface Reader {
-  text: (key: UnitEntry['name'] | 'U.PER' | 'MENU.ITEMS') => string
+  text: (key: UnitEntry['name'] | 'U.HOUR' | 'U.PER' | 'MENU.ITEMS') => string
   currency: CurrencyInfo
 }
 
@@ -25,7 +25,7 @@ export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   const priceUnit = isPacked || !item.itemUnitCategory ? unit : findUnit(item.itemUnitCategory, item.itemUnit)
   const total = (priceWithMarkup ?? customPrice ?? 0) * customQuantity - (discount ?? 0)
   const price = floatToMoney(total / (isPacked ? quantity : customQuantity), currency, { decimals: isPacked || discount ? 4 : 2 })
-  return [quantityRounding(quantity), unit && text(unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(priceUnit.name)}`]
+  return [quantityRounding(quantity), unit && text(unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`]
     .filter(Boolean).join(' ')
 }
 
@@ -46,7 +46,7 @@ export function build(
   return {
     unitPrefix: quantity ? quantityRounding(quantity) : '',
     unitExtra: price
-      ? ['@', floatToMoney(price, currency), per && text('U.PER'), per && holds, per && text(priceUnit.name)].filter(Boolean).join(' ')
+      ? ['@', floatToMoney(price, currency), per && text('U.PER'), per && holds, per && text(holds ? priceUnit.name : oneUnit(priceUnit))].filter(Boolean).join(' ')
       : '',
     totalQty,
     unitTotal: price && totalQty ? `${quantityRounding(totalQty)} ${counted} (${floatToMoney(totalQty * price, currency)})` : '',

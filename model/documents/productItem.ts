@@ -1,4 +1,4 @@
-import { findUnit, type UnitEntry } from '../measures/units'
+import { findUnit, oneUnit, type UnitEntry } from '../measures/units'
 
 /** Who else sees an item of the catalogue. */
 export enum ItemAccess { User = 0, Team = 1, Public = 2 }
@@ -66,9 +66,9 @@ export function unitPrices({ value }: ProductItem) {
 export const isForm = ({ value }: ProductItem) => !!value?.projectId
 
 /** What stands behind the price: " per 8 ft". Null for an item whose price or unit is not known. */
-export function productUnitInfo({ value }: ProductItem, text: (key: UnitEntry['name'] | 'U.PER') => string) {
+export function productUnitInfo({ value }: ProductItem, text: (key: UnitEntry['name'] | 'U.HOUR' | 'U.PER') => string) {
   const { estimatedUnitPrice, minUnitPrice, unitQuantity, unitCategory, unit } = value ?? {}
   if (!unitQuantity || !(estimatedUnitPrice || minUnitPrice) || !unitCategory || !unit) return null
   const entry = findUnit(unitCategory, unit)
-  return entry ? ` ${text('U.PER')} ${unitQuantity === 1 ? '' : `${unitQuantity} `}${text(entry.name)}` : ''
+  return entry ? ` ${text('U.PER')} ${unitQuantity === 1 ? text(oneUnit(entry)) : `${unitQuantity} ${text(entry.name)}`}` : ''
 }

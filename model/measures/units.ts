@@ -28,6 +28,9 @@ export const allUnits = [
   entry('h', 'time', 'U.HR'),
 ]
 export type UnitEntry = typeof allUnits[number]
+/** The unit as it stands behind "per". */
+export const oneUnit = ({ name }: UnitEntry) => (name === 'U.HR' ? 'U.HOUR' as const : name)
+
 export const findUnit = (category?: string | null, unit?: string | null) =>
   allUnits.find((known) => known.category === category && known.unit === unit)
 
