@@ -53,6 +53,7 @@ export function answerEvents() {
   on('trigger-app-review', () => import('./core/device/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
   on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
   on('show-image-edit', loadThen(() => import('./images/imageEditor'), ({ showImageEdit }, request) => showImageEdit(request)))
+  on('chat', loadThen(() => import('./chat/showChat'), ({ showChat }, request) => showChat(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))

@@ -51,8 +51,7 @@ const post = async (path: string, form: Record<string, string>) =>
   (await fetch(`${url}/vostrand/${path}`, { method: 'POST', body: new URLSearchParams(form) })).json()
 
 /** A new account; answers its address. */
-export async function newAccount(name = 'member') {
-  const email = `${name}.${crypto.randomUUID()}@example.com`
+export async function newAccount(name = 'member', email = `${name}.${crypto.randomUUID()}@example.com`) {
   await post('api/Account/Register', { Email: email, Password: password, ConfirmPassword: password })
   return email
 }
@@ -60,10 +59,10 @@ export async function newAccount(name = 'member') {
 /** The tokens and the user of a new sign-in. */
 export const tokensOf = (email: string) => post('Token', { grant_type: 'password', client_id: 'bildora', username: email, password })
 
-/** A browser whose user is signed in to a new account. `stored` takes the place of what it would remember of that. */
-export async function member(options?: BrowserContextOptions, stored: Record<string, string> = {}) {
+/** A browser whose user is signed in, to a new account unless one is named. `stored` takes the place of what it would remember of that. */
+export async function member(options?: BrowserContextOptions, { email = '', ...stored }: Record<string, string> = {}) {
   const context = await person(options)
-  const email = await newAccount()
+  email ||= await newAccount()
   const { access_token: Token, refresh_token: RefreshToken, userId, userName: UserName } = await tokensOf(email)
   await context.addInitScript((values) => {
     for (const [key, value] of Object.entries(values)) localStorage[`ls.${key}`] ??= JSON.stringify(value)

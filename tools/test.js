@@ -5,6 +5,8 @@ import { startProduct } from './product.js'
 
 process.chdir(`${import.meta.dirname}/..`)
 process.env.BILDORA_CONTROLS = '1'
+process.env.VITE_SUPPORT_EMAIL = 'support@bildora.example'
+process.env.VITE_ASSISTANT_EMAIL = 'assistant@bildora.example'
 install()
 const { findBrowser } = await import('./browser.js')
 

@@ -10,8 +10,10 @@ export const settings = {
   testServer: import.meta.env.VITE_TEST_SERVER || here,
   developmentServer: import.meta.env.VITE_DEVELOPMENT_SERVER || here,
 
-  /** The account of those who help: the server's own pages know it by a cookie. */
+  /** The account of those who help, who answer in the chat; the server's own pages know it by a cookie. */
   supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
+  /** The account of the program that answers in the chat. */
+  assistantEmail: import.meta.env.VITE_ASSISTANT_EMAIL ?? '',
   /** The script of the web analytics tag, up to the measurement id of the account that follows it. */
   analyticsScript: import.meta.env.VITE_ANALYTICS_SCRIPT ?? '',
   analyticsId: import.meta.env.VITE_ANALYTICS_ID ?? '',

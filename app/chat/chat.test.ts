@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { ChatMessage } from '../../model/chat'
+import { popup } from '../core/dialogs/messages'
+import { chatController } from './chatController'
+import { chatMessages, chatService } from './chatService'
+
+vi.mock('../core/requests/userId', () => ({ fetchUserId: async () => '7' }))
+
+let stored: ChatMessage[]
+const note = (msg: string, userId: number) =>
+  ({ id: stored.length + 1, msg, userId, receiverUserId: userId === 7 ? 3 : 7, createdOn: '2026-10-14', readOn: null })
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.useFakeTimers()
+  stored = []
+  stored.push(note('Can you come on Monday?', 3), note('Yes.', 7))
+  vi.spyOn(chatMessages, 'getMessages').mockImplementation(async () => ({ msgs: structuredClone(stored) }))
+  vi.spyOn(chatMessages, 'markAsReadOn').mockResolvedValue()
+})
+afterEach(() => vi.useRealTimers())
+
+const open = (options = {}) => effectScope().run(() => chatController({ userId: 3, ...options }))!
+
+test('messages of others are marked as read two seconds after they came, once, and the own ones never', async () => {
+  const view = open()
+  await vi.advanceTimersByTimeAsync(1900)
+  expect(chatMessages.markAsReadOn).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(view.items.map(({ readOn }) => !!readOn)).toEqual([true, false])
+  stored[0].readOn = '2026-10-15'
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(chatMessages.markAsReadOn).toHaveBeenCalledTimes(1)
+})
+
+test('a message shows at once; when it fails it stands in the input again and is the same one the next time', async () => {
+  const post = vi.spyOn(chatMessages, 'postMessage').mockRejectedValueOnce({ status: -1 }).mockImplementation(async (body) => {
+    stored.push(note((body as ChatMessage).msg!, 7))
+  })
+  const view = open()
+  await vi.advanceTimersByTimeAsync(0)
+  Object.assign(view.message, { msg: 'With the saw.', uploadGroupId: 5, images: [{ imageId: 1 }] })
+  const sent = view.message.send()
+  expect([view.items.at(-1)?.msg, view.message.msg]).toEqual(['With the saw.', ''])
+  await sent
+  await vi.advanceTimersByTimeAsync(0)
+  expect([view.items.length, view.message.msg, view.message.images.length, !!popup.shown]).toEqual([2, 'With the saw.', 1, true])
+
+  await view.message.send()
+  expect(view.items.map(({ msg }) => msg)).toEqual(['Can you come on Monday?', 'Yes.', 'With the saw.'])
+  const [first, second] = post.mock.calls.map(([, requestKey]) => requestKey)
+  expect(second).toBe(first)
+  view.message.msg = 'With the saw.'
+  await view.message.send()
+  expect(post.mock.lastCall![1]).not.toBe(first)
+})
+
+test('a channel about a client exists before anybody writes in it', async () => {
+  const create = vi.spyOn(chatService, 'createChannel').mockRejectedValueOnce({ status: 500 }).mockResolvedValue({ channelId: 9, channelName: 'Client: Roy' })
+  const view = open({ userId: undefined, clientId: 4, channelName: 'Client: Roy' })
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(view.ready).toBe(false)
+  expect(chatMessages.getMessages).not.toHaveBeenCalled()
+  await view.start()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([view.ready, create.mock.lastCall, vi.mocked(chatMessages.getMessages).mock.lastCall]).toEqual([
+    true, [{ name: 'Client: Roy', clientId: 4, projectId: undefined }], [{ chatUserId: undefined, channelId: 9 }],
+  ])
+})

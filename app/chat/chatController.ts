@@ -1,0 +1,63 @@
+import { computed, onScopeDispose, reactive } from 'vue'
+import { assistantUserId, supportUserId, type ChatMessage } from '../../model/chat'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { res } from '../core/texts/texts'
+import { chatMessages, chatService } from './chatService'
+import { composedMessage } from './composedMessage'
+import { messageThread } from './messageThread'
+import type { ChatOptions } from './showChat'
+
+/** One conversation, read every five seconds. */
+export function chatController({ userId, channelId: knownId, channelName, clientId, projectId }: ChatOptions) {
+  let channelId = knownId
+  const thread = messageThread({
+    read: () => chatMessages.getMessages({ chatUserId: userId, channelId }),
+    markRead: () => chatMessages.markAsReadOn(userId, channelId),
+  })
+  // Nobody asked for it, and the next one comes in a moment.
+  const refresh = () => thread.load().catch(() => false)
+
+  const view = reactive({
+    thread,
+    /** The channel exists. */
+    ready: false,
+    isChatSupport: userId === supportUserId,
+    isBildoraAI: userId === assistantUserId,
+    /** On their way to the server. */
+    sending: [] as ChatMessage[],
+    items: computed((): ChatMessage[] => [...thread.msgs ?? [], ...view.sending]),
+
+    message: composedMessage(async ({ msg, uploadGroupId }, requestKey) => {
+      const { loggedUserId, msgs } = thread
+      const ownName = msgs?.find(({ userId }) => userId === loggedUserId)?.userName
+      const userName = ownName || authPersistence.getUserName() || res('CHAT.GUEST')
+      const copy: ChatMessage = reactive({ msg, uploadGroupId, userId: loggedUserId, userName })
+      view.sending.push(copy)
+      try {
+        await chatMessages.postMessage({ msg, uploadGroupId, userId, channelId }, requestKey)
+        if (!await refresh()) thread.msgs = [...thread.msgs ?? [], copy]
+      } finally {
+        view.sending.splice(view.sending.indexOf(copy), 1)
+      }
+    }),
+
+    async start() {
+      try {
+        // A channel about a client or document comes into being with its first visit.
+        const isNew = !channelId && !!(clientId || projectId)
+        if (isNew) ({ channelId } = await chatService.createChannel({ name: channelName, clientId, projectId }))
+      } catch (failure) {
+        return showError(failure, { retry: view.start })
+      }
+      view.ready = true
+      refresh()
+      timer = setInterval(() => { if (!thread.isLoading) refresh() }, 5000)
+    },
+  })
+
+  let timer: ReturnType<typeof setInterval> | undefined
+  onScopeDispose(() => clearInterval(timer))
+  view.start()
+  return view
+}

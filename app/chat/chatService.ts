@@ -1,0 +1,36 @@
+import type { ChatMessage, Conversation } from '../../model/chat'
+import { http } from '../core/requests/http'
+
+type Id = number | string | null | undefined
+type Answer = { msgs: ChatMessage[] }
+
+/** Where the messages of one kind are read and written. */
+export interface MessageProvider {
+  getMessages: (query: object) => Promise<Answer>
+  postMessage: (body: object, requestKey?: string) => Promise<void>
+  markAsReadOn: (userId?: Id, channelId?: Id, shareId?: string | null) => Promise<void>
+}
+
+/** Chats by { chatUserId, channelId }, the feed of a client by { shareId }. */
+export const chatMessages: MessageProvider = {
+  getMessages: (query) => http.get('chatpoll', query),
+  postMessage: (body, requestKey) => http.post('chat', body, { requestKey }),
+  markAsReadOn: (userId, channelId, shareId) => http.put(userId ? `chat/${userId}` : 'chat', undefined, { channelId, shareId }),
+}
+
+/** The private notes about a client, by { clientId }. */
+export const noteMessages: MessageProvider = {
+  getMessages: (query) => http.get('notepoll', query),
+  postMessage: (body, requestKey) => http.post('note', body, { requestKey }),
+  markAsReadOn: () => Promise.resolve(),
+}
+
+interface Channel { name?: string | null, clientId?: Id, projectId?: Id, forceNew?: true }
+
+export const chatService = {
+  getConversations: () => http.get<{ msgs: Conversation[] }>('conversations'),
+  /** The channel that a client or document has already, unless `forceNew`. */
+  createChannel: (channel: Channel) => http.post<{ channelId: number, channelName: string }>('conversations', undefined, channel),
+  /** The user leaves the channel. */
+  removeUserToChannel: (channelId: Id) => http.delete<void>(`conversations/${channelId}`),
+}

@@ -1,0 +1,72 @@
+import { computed, onScopeDispose, reactive } from 'vue'
+import type { Conversation } from '../../model/chat'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { newestOnly } from '../core/records/newestOnly'
+import { generateChannelNameFromContext, type ChatContext } from './channelName'
+import { chatService } from './chatService'
+
+/** A row of the list; the first one may stand for a channel that its first visit creates. */
+export type ConversationRow = Conversation & { fromContext?: true }
+
+const isSame = (one: unknown, other: unknown) => String(one) === String(other)
+
+/** All conversations of the user, read every five seconds. */
+export function conversationsController(given?: ChatContext | null) {
+  const newest = newestOnly()
+  const view = reactive({
+    context: given,
+    rows: undefined as Conversation[] | undefined,
+    isLoading: false,
+    /** Said once, not every five seconds. */
+    hasFailed: false,
+
+    /** With a channel about what the user works on, unless there is one. */
+    conversations: computed((): ConversationRow[] | undefined => {
+      const { context, rows } = view
+      const { client, project } = context ?? {}
+      if (!rows || !(client || project)) return rows
+      const isAbout = ({ clientId, projectId }: Conversation) =>
+        (client && isSame(clientId, client.id)) || (project && isSame(projectId, project.id))
+      if (rows.some(isAbout)) return rows
+      const loggedUserName = authPersistence.getFullUserName() || authPersistence.getUserName()
+      const channelName = generateChannelNameFromContext({ ...context, loggedUserName })
+      return [{ channelName, clientId: client?.id, projectId: project?.id, fromContext: true }, ...rows]
+    }),
+
+    async refresh() {
+      const isNewest = newest()
+      view.isLoading = true
+      try {
+        const { msgs } = await chatService.getConversations()
+        if (isNewest()) Object.assign(view, { rows: msgs, hasFailed: false })
+      } catch (failure) {
+        if (isNewest() && !view.hasFailed) showError(failure)
+        view.hasFailed = true
+      } finally {
+        if (isNewest()) view.isLoading = false
+      }
+    },
+
+    async leave({ channelId, fromContext }: ConversationRow) {
+      if (fromContext) {
+        view.context = null
+        return
+      }
+      try {
+        await chatService.removeUserToChannel(channelId)
+        await view.refresh()
+      } catch (failure) {
+        showError(failure)
+      }
+    },
+  })
+
+  view.refresh()
+  const timer = setInterval(() => { if (!view.isLoading) view.refresh() }, 5000)
+  onScopeDispose(() => {
+    clearInterval(timer)
+    newest()
+  })
+  return view
+}

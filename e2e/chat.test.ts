@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { member, newAccount, open, openIn, phone } from './browser'
+
+/** As npm test names the account for the build and for the server. */
+const support = process.env.VITE_SUPPORT_EMAIL ?? 'support@bildora.example'
+const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+
+test('a visitor asks the support, with a picture, and is answered in the same chat', async () => {
+  await newAccount('', support)
+  const visitor = await open('/', phone)
+  await visitor.getByRole('button', { name: 'Conversations' }).click()
+  const question = visitor.getByRole('dialog')
+  await question.getByText('Please leave your email address').waitFor()
+
+  await question.getByRole('button', { name: 'Attach an image or a file' }).click()
+  const [chooser] = await Promise.all([visitor.waitForEvent('filechooser'), visitor.getByRole('button', { name: 'Attach an image', exact: true }).click()])
+  await chooser.setFiles([{ name: 'wall.png', mimeType: 'image/png', buffer: picture }])
+  await question.getByRole('button', { name: /wall/ }).first().waitFor()
+  const asked = `What is this? ${crypto.randomUUID()}`
+  await question.locator('#chatMsgInput').fill(asked)
+  await question.getByRole('button', { name: 'Send' }).click()
+  await question.getByText(asked).waitFor()
+
+  const helper = await openIn(await member(undefined, { email: support }))
+  await helper.getByRole('button', { name: 'Conversations' }).click()
+  await helper.getByRole('dialog').getByText(asked).click()
+  const answer = helper.getByRole('dialog', { name: 'Guest' })
+  await answer.getByRole('button', { name: 'wall.png Image 1' }).waitFor()
+  await answer.locator('#chatMsgInput').fill('A wall, I think.')
+  await helper.keyboard.press('Enter')
+
+  await question.getByText('A wall, I think.').waitFor()
+  expect(await question.getByRole('listitem').filter({ hasText: asked }).getByRole('img', { name: 'Read' }).count()).toBe(1)
+})
