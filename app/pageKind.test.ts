@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { shell } from './core/navigation/shell'
 import { pageName, setPageKind } from './pageKind'

@@ -8,15 +8,17 @@ const presentations = /^\/(bestapp\/|showroom-preview)/
 export function setPageKind(address: string) {
   const preview = previews.test(address)
   const special = preview || presentations.test(address)
+  // The server prints pages in a window of this name: all of their pictures are waited for.
+  const printed = window.name === 'pdf'
   const silent = new URLSearchParams(address.split('?')[1]).get('silent')
   Object.assign(shell, {
     preview,
-    fullScreen: preview,
-    hideLeftMenu: special,
+    fullScreen: preview || printed,
+    hideLeftMenu: special || printed,
     hideFocusDropDown: special && !preview,
     includeBackButton: special && nativeBridge.isApp(),
     iframe: address.startsWith('/form-emb'),
-    silent: special && !!silent && silent !== 'false',
+    silent: (special || printed) && !!silent && silent !== 'false',
   })
 }
 

@@ -6,7 +6,7 @@ import { ProjectType } from '../model/documents/projectType'
 import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
 import { digits } from '../model/record'
-import { plain, sql } from './core/database'
+import { plain, sql, word } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import type { Section } from './core/route'
@@ -41,8 +41,8 @@ const urgent: { type: ProjectType, status: ProjectStatus, priority: FocusPriorit
   { type: ProjectType.Lead, status: BidRequested, priority: FocusPriority.BidRequest, img: 'leads' },
 ]
 
-const among = (column: 'typeId' | 'status', values: number[]) =>
-  (column === 'typeId' ? sql`typeId in (select value from json_each(${values}))` : sql`status in (select value from json_each(${values}))`)
+const isOneOf = (column: 'typeId' | 'status', values: number[]) =>
+  sql`(${values.map((value) => sql`${word(column)} = ${value}`).reduce((before, next) => sql`${before} or ${next}`)})`
 
 export function documentLists(house: House) {
   const { route, documents, attention } = house
@@ -58,12 +58,12 @@ export function documentLists(house: House) {
       const ofMember = userIdFilter === undefined ? sql`1` : sql`ifnull(assignee, user) = ${userIdFilter}`
       const ofGroup = groupIdFilter === undefined ? sql`1` : sql`assigneeGroupId = ${groupIdFilter}`
       const tabs = {
-        focus: sql`${among('status', focus)} and isTemplate is not 1`, all: sql`isTemplate is not 1`,
+        focus: sql`${isOneOf('status', focus)} and isTemplate is not 1`, all: sql`isTemplate is not 1`,
         ...path === 'estimates' && { template: sql`isTemplate` },
       }
       return documents.lists({ ...ask, query }, {
         tabs: filter ? { found: sql`1` } : projectId === undefined ? tabs : { all: sql`1` },
-        where: sql`${among('typeId', types)} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
+        where: sql`${isOneOf('typeId', types)} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
         deleted: Deleted, entry: (project) => entryOf(house, project),
         ...projectId !== undefined && { take: 1000 },
       })
@@ -79,20 +79,22 @@ export function documentLists(house: House) {
 
   attention.push((ask) => {
     markOverdue(house, ask.caller.workspace)
-    return urgent.flatMap(({ type, status, priority, img }) => documents.list(ask, {
-      where: sql`typeId = ${type} and status = ${status} and replacedBy is null`, take: 20,
-    }).items.map((project) => {
+    const isUrgent = urgent.map(({ type, status }) => sql`(typeId = ${type} and status = ${status})`)
+      .reduce((before, next) => sql`${before} or ${next}`)
+    const { items } = documents.list(ask, { where: sql`replacedBy is null and (${isUrgent})`, take: 100 })
+    return items.map((project) => {
+      const { id, typeId, clientId, status, currency, statusModifiedOn: date } = project
+      const { priority, img } = urgent.find((entry) => entry.type === typeId && entry.status === status)!
       const { name, clientName, estimatedCost, customType } = entryOf(house, project)
-      const amount = estimatedCost ? floatToMoney(estimatedCost, findCurrency(project.currency)) : ''
+      const amount = estimatedCost ? floatToMoney(estimatedCost, findCurrency(currency)) : ''
       return {
-        focusType: status === Overdue ? 'overdue-event' : 'project-status-focus', type: getBaseUrl(type),
-        id: project.id, projectId: project.id, clientId: project.clientId, priority, img,
+        focusType: status === Overdue ? 'overdue-event' : 'project-status-focus', type: getBaseUrl(typeId),
+        id, projectId: id, clientId, priority, img, date,
         // The label of this priority says nothing.
         status: priority === FocusPriority.ToOrder ? null : status,
         title: clientName ?? name, msg: [[clientName && name, customType].filter(Boolean).join(' - '), amount].filter(Boolean).join(', '),
-        date: project.statusModifiedOn,
       }
-    }))
+    })
   })
 
   /** Documents by their own names, and all of the clients that the text finds. */

@@ -15,6 +15,7 @@ import { giveElementIds, withAnswer } from './design'
 import { canBeAnswered, clientSees, clientStepOf, contentFields, frozenBy, serverFields, statusEvents } from './documentRules'
 import { eventTable, noteEvent } from './eventLog'
 import { lineAnswer, lineStore } from './lineStore'
+import { tellOwner } from './tellOwner'
 
 type Id = string | number | null | undefined
 
@@ -38,7 +39,7 @@ export function documentStore(house: House) {
     record: storedRecord,
     right: { column: 'typeId', sections: projectSections },
     columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'assignee', 'assigneeGroupId', 'clientId', 'dueOn', 'name'],
-    search: ['name', 'customType'],
+    search: ['name', 'customType'], newestFirst: true,
     computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn'],
     shared: { sees: clientSees, changes: ['status'] },
     parts: { design: withAnswer },
@@ -57,6 +58,8 @@ export function documentStore(house: House) {
         statusModifiedOn: isMoved ? new Date().toISOString() : old?.statusModifiedOn,
         frozenClientId: isFrozen ? next.frozenClientId ?? copyOfClient(next.clientId) : null,
         template: next.template && styleTemplate(next.template),
+        // -1 comes for none.
+        preferredStoreId: next.preferredStoreId === -1 ? null : next.preferredStoreId,
         design: giveElementIds(next.design, () => (old ? lines.lastElement(old.id) : 0)),
         dueOn: isDue ? laterDay(dayIn(next.issueDate!), next.dueDays!) : null,
       }
@@ -69,6 +72,8 @@ export function documentStore(house: House) {
       if (step !== undefined) clients.note(next.clientId, step)
       const event = ask && statusEvents[next.status ?? ProjectStatus.Draft]
       if (event) noteEvent(db, next.id, event)
+      // Strangers change nothing but their answer.
+      if (ask && !isOwn(ask, next.id)) tellOwner(house, ask, next, next.status === ProjectStatus.Accepted ? 'accepted' : 'declined')
     },
   })
   type Stored = NonNullable<ReturnType<typeof documents.get>>

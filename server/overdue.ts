@@ -4,7 +4,7 @@ import { dayIn, laterDay } from './core/days'
 import type { House } from './core/house'
 import { unpaid } from './documentRules'
 import { DocumentEvent, noteEvent } from './eventLog'
-import { settingsOf } from './user'
+import { timeZoneOf } from './user'
 
 /** Sets the invoices of a business overdue whose last day has gone by where its owner lives. */
 export function markOverdue({ db, documents }: House, workspace: number) {
@@ -13,7 +13,7 @@ export function markOverdue({ db, documents }: House, workspace: number) {
   const late = documents.find(sql`workspace = ${workspace} and status in (select value from json_each(${unpaid})) and replacedBy is null
     and dueOn < ${laterDay(dayIn(now), 1)}`)
   for (const { id, userId, issueDate, dueDays, paidAmount } of late) {
-    const { timeZone } = settingsOf(db, userId) as { timeZone?: string }
+    const timeZone = timeZoneOf(db, userId)
     const isOver = laterDay(dayIn(issueDate!, timeZone), dueDays!) < dayIn(now, timeZone)
     if (!isOver || documents.lines.total(id).estimatedCostWithTax <= (paidAmount ?? 0)) continue
     documents.put(id, { status: ProjectStatus.Overdue })

@@ -30,7 +30,7 @@ test('a new document takes what the business has and nothing that only the serve
 })
 
 test('sending freezes, an edit makes a new version, and the old link shows what was sent', async () => {
-  const { ann, ask, create, read, events } = await contractor()
+  const { ann, ask, create, read, events, mails } = await contractor()
   const { data: client } = await ann.ask('POST client', { name: 'Feld', email: 'old@example.com' })
   const { id } = await create({ clientId: client.id, description: 'Deck', items: lines })
   const { data: { shareId } } = await ann.ask('POST share', {
@@ -46,6 +46,7 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   expect(await visit()).toMatchObject({ description: 'Deck', owned: false, ownedSameTeam: false, estimatedCostWithTax: 504 })
   expect((await ask(`PUT project/${shareId}?modified=status|description`, { status: ProjectStatus.Accepted, description: 'Free' })).data)
     .toMatchObject({ status: ProjectStatus.Accepted, description: 'Deck' })
+  expect(mails().find((mail) => /^To: ann/m.test(mail))).toMatch(/Estimate 1 was accepted\r\n\r\nhttp\S+\/estimate\/1/)
 
   const sent = await read(id)
   const edited = await create({ ...sent, description: 'Deck and stairs', items: [...sent.items, { customName: 'Stairs', customQuantity: 1, customPrice: 96 }] }, '?overwrite=1')

@@ -10,7 +10,7 @@ const bodyLimit = 5_000_000
 export function project(house: House) {
   const { route, documents } = house
 
-  route('GET project/:id', 'anyone', (ask) => builtIn[ask.params.id] ?? readDocument(house, ask, ask.params.id))
+  route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
   route('POST project', 'user', (ask) => readDocument(house, ask, createDocument(house, ask, ask.body)), { bodyLimit })
 

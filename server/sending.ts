@@ -13,6 +13,9 @@ import { tellFeedOfDocument } from './feeds'
 import { likelyAddresses } from './likelyAddresses'
 import { mailToClient, pageLink, textToClient } from './share'
 
+/** Whoever sends mails and text messages does so in the name of an account. */
+const openToGuests: unknown[] = [ShareAction.Permalink, ShareAction.GetPermalink, ShareAction.Print]
+
 /** How documents leave the business: by link, on paper, by mail and by text message. */
 export function sending(house: House) {
   const { db, clients, documents, shareActions } = house
@@ -20,6 +23,7 @@ export function sending(house: House) {
     shareActions.set(action, (ask) => {
       const wish = check(shareRequestRecord, ask.body)
       const project = documents.current(ask, wish.id)
+      if (!ask.caller!.signedIn && !openToGuests.includes(action)) throw new Refusal(401, 'signInAgain')
       const answer = work(ask as MemberAsk, project, wish)
       return { id: project.id, shareId: documents.get(project.id)!.shareId, ...answer }
     })
@@ -28,6 +32,10 @@ export function sending(house: House) {
   /** The page that the client opens. */
   const pageOf = (ask: Ask, project: StoredDocument) =>
     `/${getBaseUrls(project)?.at(-1) ?? 'estimate-preview'}/${documents.share(ask, project.id)}`
+  const mail = (ask: MemberAsk, { email, subject, body, urlLabel }: ShareRequest, path?: string) =>
+    mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path })
+  const text = (ask: MemberAsk, { phone, body }: ShareRequest, path?: string) =>
+    textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path })
 
   on(ShareAction.Permalink, (ask, project) => {
     const url = pageLink(house, ask, pageOf(ask, project))
@@ -42,18 +50,16 @@ export function sending(house: House) {
   })
 
   on(ShareAction.Email, (ask, project, wish) => {
-    const { email, subject, body, urlLabel } = wish
-    mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path: pageOf(ask, project) })
-    send(ask, project, DocumentEvent.SentByEmail, email, wish.updateEmailPhone ? { email } : undefined)
+    mail(ask, wish, pageOf(ask, project))
+    send(project, DocumentEvent.SentByEmail, wish.email, wish.updateEmailPhone && { email: wish.email })
   })
   on(ShareAction.SMS, (ask, project, wish) => {
-    const { phone, body } = wish
-    textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path: pageOf(ask, project) })
-    send(ask, project, DocumentEvent.SentBySms, phone, wish.updateEmailPhone ? { tel1: phone } : undefined)
+    text(ask, wish, pageOf(ask, project))
+    send(project, DocumentEvent.SentBySms, wish.phone, wish.updateEmailPhone && { tel1: wish.phone })
   })
   on(ShareAction.SMS_App, (ask, project, { phone, updateEmailPhone }) => {
     const url = pageLink(house, ask, pageOf(ask, project))
-    send(ask, project, DocumentEvent.SentBySms, phone, updateEmailPhone && phone ? { tel1: phone } : undefined)
+    send(project, DocumentEvent.SentBySms, phone, !!updateEmailPhone && !!phone && { tel1: phone })
     return { url }
   })
   on(ShareAction.EmailWithValidation, (_ask, _project, { email }) => {
@@ -62,36 +68,34 @@ export function sending(house: House) {
     return { suggestions: addresses.length === 1 ? likelyAddresses(addresses[0]) : [] }
   })
 
-  /** Receipts and reminders go with the link when the document has one; they change nothing about it. */
-  const byMail = (event?: DocumentEvent) => (ask: MemberAsk, project: StoredDocument, { email, subject, body, urlLabel }: ShareRequest) => {
-    mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path: project.shareId && pageOf(ask, project) })
-    if (event) noteEvent(db, project.id, event, email)
-  }
-  const byText = (event?: DocumentEvent) => (ask: MemberAsk, project: StoredDocument, { phone, body }: ShareRequest) => {
-    textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path: project.shareId && pageOf(ask, project) })
-    if (event) noteEvent(db, project.id, event, phone)
-  }
-  on(ShareAction.PaymentReceiptEmail, byMail())
-  on(ShareAction.PaymentReceiptSMS, byText())
-  on(ShareAction.SendOverdueReminderEmail, byMail(DocumentEvent.ReminderSent))
-  on(ShareAction.SendOverdueReminderSMS, byText(DocumentEvent.ReminderSent))
+  // Receipts and reminders bring the link along when the document has one, and change nothing about it.
+  const linkOf = (ask: Ask, project: StoredDocument) => (project.shareId ? pageOf(ask, project) : undefined)
+  on(ShareAction.PaymentReceiptEmail, (ask, project, wish) => mail(ask, wish, linkOf(ask, project)))
+  on(ShareAction.PaymentReceiptSMS, (ask, project, wish) => text(ask, wish, linkOf(ask, project)))
+  on(ShareAction.SendOverdueReminderEmail, (ask, project, wish) => {
+    mail(ask, wish, linkOf(ask, project))
+    noteEvent(db, project.id, DocumentEvent.ReminderSent, wish.email)
+  })
+  on(ShareAction.SendOverdueReminderSMS, (ask, project, wish) => {
+    text(ask, wish, linkOf(ask, project))
+    noteEvent(db, project.id, DocumentEvent.ReminderSent, wish.phone)
+  })
 
-  /** Before accounting takes a document, and before a client signs it. */
+  /** Before accounting takes a document, and before a client signs it. The client may ask for it, too. */
   shareActions.set(ShareAction.Freeze, (ask) => {
     const { id } = check(shareRequestRecord, ask.body)
     const project = documents.get(documents.read(ask, id).id)!
     if (documents.isOwn(ask, project.id)) documents.current(ask, id)
-    if (!project.isFrozen && freezesWhenSent(project)) {
+    if (!project.isFrozen) {
       documents.put(project.id, { isFrozen: true })
       noteEvent(db, project.id, DocumentEvent.Frozen)
     }
     return { id: project.id, shareId: project.shareId }
   })
 
-  function send(ask: MemberAsk, project: StoredDocument, event: DocumentEvent, to: string | null | undefined, contact?: object) {
+  function send(project: StoredDocument, event: DocumentEvent, to?: string | null, contact?: object | false | null) {
     if (contact && project.clientId) clients.put(project.clientId, contact)
     leave(house, project, project.typeId === ProjectType.BidResponse ? ProjectStatus.Bidded : ProjectStatus.Sent)
-    if (!ask.caller.signedIn) throw new Refusal(401, 'signInAgain')
     noteEvent(db, project.id, event, to)
     tellFeedOfDocument(house, documents.get(project.id)!)
   }
@@ -100,5 +104,6 @@ export function sending(house: House) {
 /** What the client gets stays as it was sent. Work in progress goes on. */
 export function leave({ documents }: House, project: StoredDocument, status: ProjectStatus) {
   if (!freezesWhenSent(project)) return
-  documents.put(project.id, { isFrozen: true, ...project.status === ProjectStatus.Draft && { status } })
+  const isFresh = project.status === ProjectStatus.Draft || project.status === ProjectStatus.Failed
+  documents.put(project.id, { isFrozen: true, ...isFresh && { status } })
 }

@@ -8,7 +8,7 @@ import { sendMail, sendText } from './core/outbox'
 import { check, notFound, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
 import { siteOf } from './core/site'
-import { say } from './core/texts'
+import { say, type Language } from './core/texts'
 import { newSecret } from './core/tokens'
 import { userName } from './user'
 
@@ -59,9 +59,12 @@ export function senderName(db: Database, { user, workspace }: Caller) {
   return row?.name || userName(db, user) || ''
 }
 
+/** The path of a page whose texts are in this language; Spanish pages have no prefix. */
+export const inLanguage = (language: Language, path: string) => `${language === 'es' ? '' : `/${language}`}${path}`
+
 /** The address of a page as a client gets it, in the language of the sender: /feed/... becomes https://.../fr/feed/... */
 export const pageLink = ({ settings }: House, { request, language }: Ask, path = '') =>
-  `${siteOf(request, settings.address)}${language === 'es' ? '' : `/${language}`}${path}`
+  siteOf(request, settings.address) + inLanguage(language, path)
 
 interface Mail {
   /** One address, or several with ";" between them. */

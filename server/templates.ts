@@ -7,9 +7,7 @@ import type { House } from './core/house'
 import { readDocument } from './documentAnswer'
 
 /** Templates that every business has: an empty section, and one for hours of work. */
-export const builtIn: Record<string, object> = {
-  element: emptyForm(ElementKind.Custom), labor: emptyForm(ElementKind.Labor),
-}
+export const builtIn = new Map([['element', emptyForm(ElementKind.Custom)], ['labor', emptyForm(ElementKind.Labor)]])
 function emptyForm(__type: ElementKind) {
   return { typeId: ProjectType.Form, items: [], tax: {}, design: { id: 0, __type, visible: true, children: [] } }
 }
@@ -18,7 +16,7 @@ function emptyForm(__type: ElementKind) {
 export function templates(house: House) {
   const { route } = house
 
-  route('GET quaform/:id', 'anyone', (ask) => builtIn[ask.params.id] ?? readDocument(house, ask, ask.params.id))
+  route('GET quaform/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
   /** The lines that it brings along whatever is answered. */
   route('GET templatepreview/:id', 'anyone', (ask) => {

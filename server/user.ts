@@ -59,6 +59,9 @@ export function settingsOf(db: Database, user: number): UserSettings {
 
 const fullName = ({ firstName, middleName, lastName }: UserSettings) => [firstName, middleName, lastName].filter(Boolean).join(' ')
 
+/** Where somebody's days begin and end. */
+export const timeZoneOf = (db: Database, user: number) => JSON.parse(rowOf(db, user).settings).timeZone as string | undefined
+
 /** By which others know somebody; a guest has none. */
 export function userName(db: Database, user: number) {
   const { name, settings } = rowOf(db, user)

@@ -21,10 +21,10 @@ function run(command, env = {}) {
 let product
 try {
   await run('npm run check --silent')
+  process.env.CHROMIUM = findBrowser()
   await run('npx vitest run --reporter=minimal')
-  const CHROMIUM = findBrowser()
   product = await startProduct()
-  await run('npx vitest run --reporter=minimal --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data, CHROMIUM })
+  await run('npx vitest run --reporter=minimal --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data })
 } catch (failure) {
   console.error(`\n${failure.message}`)
   process.exitCode = 1

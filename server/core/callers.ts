@@ -67,6 +67,9 @@ function guestId(headers: IncomingHttpHeaders) {
 
 /** Nobody, for a visitor. A guest comes into being with the first thing that they write: `welcome` is called before that. */
 export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: () => void): Caller | undefined {
+  // A page that is being printed reads as whoever asked for the paper.
+  const printing = headers['print-token'] && !welcome ? readToken(db, String(headers['print-token']), 'print') : undefined
+  if (printing) return load(db, printing)
   const token = bearerOf(headers)
   if (token) {
     const user = readToken(db, token, 'access') ?? readToken(db, token, 'entry')

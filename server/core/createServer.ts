@@ -33,6 +33,7 @@ import { locations } from '../locations'
 import { lostPassword } from '../lostPassword'
 import { drawings } from '../drawings'
 import { pages } from './pages'
+import { pdf } from '../pdf'
 import { photos } from '../photos'
 import { places } from '../places'
 import { providers } from '../providers'
@@ -58,7 +59,7 @@ const ownRooms: Room[] = [
   favourites, focus, home, places, stores, locations, signals, trades, uploads, uploadFiles, drawings, photos,
   client, comments, share, chat, conversations, feeds, reports, calls,
   project, documentLists, documentUploads, lines, eventLog, sending, templates, forms, categories, suggestions,
-  descriptions, accounting, convenienceFees, contract, laterRooms,
+  descriptions, pdf, accounting, convenienceFees, contract, laterRooms,
 ]
 
 export async function createServer(options: Options) {
@@ -81,9 +82,8 @@ export async function createServer(options: Options) {
   callerTables(db)
   tokenTable(db)
   const house = {
-    route: routes(app, db), db, tables: [], takenOver: [], attention: [], links: [], shareActions: new Map(), uploads: uploadStore(db),
-    runScript: scriptRunner(),
-    settings: { ...defaults, ...options },
+    route: routes(app, db), db, tables: [], takenOver: [], closing: [], attention: [], links: [], shareActions: new Map(),
+    uploads: uploadStore(db), runScript: scriptRunner(), settings: { ...defaults, ...options },
   } as Omit<House, 'clients' | 'documents'> as House
   house.clients = clientStore(house)
   house.documents = documentStore(house)
@@ -102,6 +102,7 @@ export async function createServer(options: Options) {
       const patience = setTimeout(() => app.server.closeAllConnections(), 3000)
       await app.close()
       clearTimeout(patience)
+      await Promise.all(house.closing.map((end) => end()))
       db.close()
     },
   }

@@ -52,6 +52,8 @@ export interface House {
   attention: Attention[]
   /** What the share links of the rooms open: a document also its client. */
   links: Link[]
+  /** What ends with the server. */
+  closing: (() => unknown)[]
   /** What POST "share" does, by its action. */
   shareActions: Map<ShareAction, (ask: Ask) => unknown>
   /** The pictures and files of all records. */

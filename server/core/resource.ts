@@ -22,6 +22,8 @@ interface Kind<Fields extends v.ObjectEntries> extends RouteOptions {
   right?: Section | 'own' | { column: keyof Fields & string, sections: Record<number, Section> }
   /** The fields that `where` and `order` of lists name. */
   columns?: (keyof Fields & string)[]
+  /** Set where lists show the newest records first, so that a page is found without looking at all of them. */
+  newestFirst?: true
   /** The fields in which a search looks. Together they are the column `found`, without case and accents, the first one in front: so
    *  order: sql`found` sorts a list by name. */
   search?: (keyof Fields & string)[]
@@ -128,8 +130,9 @@ export function resource<Fields extends v.ObjectEntries>(house: House, name: str
       const missing = columns.filter((field) => !present.includes(field)).map(word)
       for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
       // One index over all of them, so that no list has to open the records that it leaves out.
-      const index = sql`"${word(`${name}_list`)}"`
-      const listed = columns.map(word).reduce((before, field) => sql`${before}, "${field}"`, sql`workspace, found, user`)
+      const index = sql`"${word(`${name}_${kind.newestFirst ? 'newest' : 'list'}`)}"`
+      const start = kind.newestFirst ? sql`workspace, id, found, user` : sql`workspace, found, user`
+      const listed = columns.map(word).reduce((before, field) => sql`${before}, "${field}"`, start)
       if (missing.length) db.run(sql`drop index if exists ${index}`)
       db.run(sql`create index if not exists ${index} on ${table} (${listed})`)
       findAnew()
@@ -166,7 +169,8 @@ export function resource<Fields extends v.ObjectEntries>(house: House, name: str
     }
     const having = (allowed: AccessRight) =>
       Object.entries(right.sections).flatMap(([value, section]) => (caller?.rights[section] === allowed ? [Number(value)] : []))
-    const among = (values: number[]) => sql`ifnull("${word(right.column)}", -1) in (select value from json_each(${values}))`
+    const among = (values: number[]) =>
+      (values.length ? sql`ifnull("${word(right.column)}", -1) in (select value from json_each(${values}))` : sql`0`)
     return sql`${own} and not ${among(having(AccessRight.Hidden))} and (${mine} or not ${among(having(AccessRight.UserOnly))})`
   }
 

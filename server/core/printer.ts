@@ -1,0 +1,90 @@
+import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
+import { delimiter, join } from 'node:path'
+import type { Browser } from 'playwright-core'
+import { Refusal } from './refusal'
+
+const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome', 'msedge', 'microsoft-edge']
+const usual = [
+  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome', '/Applications/Chromium.app/Contents/MacOS/Chromium',
+  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe', 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
+]
+function findBrowser() {
+  const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)))
+  return [process.env.CHROMIUM, ...places, ...usual].find((file) => file && existsSync(file))
+}
+
+interface Sheet {
+  /** A page of this server. */
+  address: string
+  /** As whom the page reads. */
+  token?: string
+  locale: string
+  timeZone?: string
+  format: 'Letter' | 'A4'
+}
+
+/** Prints pages of this server with the browser of the machine. It starts with the first one and ends after a minute without work. */
+export function printer() {
+  let browser: Promise<Browser> | undefined
+  let idle: NodeJS.Timeout | undefined
+  let running = 0
+  const waiting: (() => void)[] = []
+
+  async function start() {
+    const executablePath = findBrowser()
+    if (!executablePath) throw new Refusal(503, 'noBrowser')
+    // Loaded with the first sheet; npm run dev can't import() once the server runs.
+    const { chromium } = createRequire(import.meta.url)('playwright-core') as typeof import('playwright-core')
+    // As root and in some containers it starts only without its sandbox. It shows pages of this server alone.
+    const launch = (chromiumSandbox: boolean) => chromium.launch({ executablePath, chromiumSandbox })
+    return process.getuid?.() === 0 ? launch(false) : launch(true).catch(() => launch(false))
+  }
+
+  async function end() {
+    const last = browser
+    browser = undefined
+    clearTimeout(idle)
+    await last?.then((started) => started.close(), () => {})
+  }
+
+  async function print({ address, token, locale, timeZone, format }: Sheet) {
+    browser ??= start()
+    const started = await browser.catch((failure) => {
+      browser = undefined
+      throw failure
+    })
+    const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', ...token && { extraHTTPHeaders: { 'print-token': token } } })
+    try {
+      context.setDefaultTimeout(30_000)
+      const { origin } = new URL(address)
+      await context.route((url) => url.origin !== origin && url.protocol !== 'data:' && url.protocol !== 'blob:', (route) => route.abort())
+      const page = await context.newPage()
+      // Says that every picture is waited for, whatever the address.
+      await page.addInitScript(() => { window.name = 'pdf' })
+      await page.goto(address)
+      await page.waitForFunction(() => window.status === '1')
+      return await page.pdf({ format, printBackground: true })
+    } finally {
+      await context.close()
+    }
+  }
+
+  return {
+    end,
+    async pdf(sheet: Sheet) {
+      clearTimeout(idle)
+      // Two at a time: a page takes as much memory as a tab.
+      if (running === 2) await new Promise<void>((go) => { waiting.push(go) })
+      else running++
+      try {
+        return await print(sheet)
+      } finally {
+        const next = waiting.shift()
+        if (next) next()
+        else running--
+        if (!running) idle = setTimeout(end, 60_000).unref()
+      }
+    },
+  }
+}

@@ -1,0 +1,101 @@
+// npm run fill -- 10000: a new account on the running server with as many clients and estimates, to see every screen full.
+const count = Number(process.argv[2] || 1000)
+const server = process.env.BILDORA_URL || `http://localhost:${process.env.PORT || 8080}`
+
+// The same account looks the same each time.
+let seed = 7
+const random = () => (seed = seed * 16807 % 2147483647) / 2147483647
+const between = (from, to) => from + Math.floor(random() * (to - from + 1))
+const one = (list) => list[between(0, list.length - 1)]
+const money = (from, to) => Math.round((from + random() * (to - from)) * 20) / 20
+
+const first = 'Ann Tomas Priya Jonas Élodie Marc Ngozi Luis Hannah Omar Clara Piotr Aiko René Sofía Liam Grace Mateo Ingrid Samuel'.split(' ')
+const last = 'Lindqvist Okafor Marchetti Roy Tremblay Nair Feld Gagnon Alvarez Kowalski Haddad Bouchard Sato Keller Moreau Bishop Duarte Lavoie'.split(' ')
+const streets = 'Alder Street,Harbour Road,Rue des Érables,Mill Lane,Station Road,Chemin du Lac,King Street,Orchard Drive'.split(',')
+const cities = [['Ottawa', 'ON', 'K1A 0B1'], ['Laval', 'QC', 'H7A 1A1'], ['Halifax', 'NS', 'B3H 1A1'], ['Montréal', 'QC', 'H2X 1Y4']]
+const works = ['Deck and stairs', 'Kitchen renovation', 'Exterior repaint', 'Roof repair', 'Bathroom', 'Fence', 'Basement', 'Gutters']
+const pieces = [
+  ['Cedar deck board, 8 ft', 18.5], ['Concrete footing', 64], ['Joist hanger', 2.35], ['Paint, exterior, 4 L', 71.99], ['Drywall sheet', 21.4],
+  ['Ceramic tile', 4.8], ['Roof shingles, bundle', 46.25], ['Labour', 68], ['Site protection', 120], ['Waste removal', 240], ['Permit', 185],
+]
+
+const account = { email: `fill-${Date.now()}@example.com`, password: 'correct horse' }
+const headers = { 'Content-Type': 'application/json' }
+
+async function ask(address, body) {
+  const [method, path] = address.split(' ')
+  const isForm = body instanceof URLSearchParams
+  const answer = await fetch(`${server}/vostrand/${path}`, {
+    method, headers: isForm ? {} : headers, body: isForm ? body : JSON.stringify(body),
+  })
+  const text = await answer.text()
+  if (!answer.ok) throw new Error(`${address}: ${answer.status} ${text}`)
+  return text && JSON.parse(text)
+}
+
+/** Some at a time: the server answers one while the next is on its way. */
+async function many(name, number, make) {
+  const done = []
+  let next = 0
+  const work = async () => {
+    while (next < number) {
+      const place = next++
+      done[place] = await make(place)
+    }
+  }
+  await Promise.all(Array.from({ length: 8 }, work))
+  console.log(`${number} ${name}`)
+  return done
+}
+
+async function signUp() {
+  const { email, password } = account
+  await ask('POST api/Account/Register', { Email: email, Password: password, ConfirmPassword: password })
+  const form = new URLSearchParams({ grant_type: 'password', username: email, password })
+  const { access_token } = await ask('POST Token', form)
+  headers.Authorization = `Bearer ${access_token}`
+}
+
+const business = () => Promise.all([
+  ask('PUT api/showroomsettings', {
+    name: 'Lindqvist & Sons', tel1: '613 555-0142', email: 'office@example.com', addressLine1: '12 Harbour Road', city: 'Ottawa', state: 'ON',
+  }),
+  ask('PUT api/tax', { markup: 12, details: [{ enable: true, name: 'HST', rate: 13 }] }),
+])
+
+const clients = () => many('clients', count, () => {
+  const name = `${one(first)} ${one(last)}`
+  const [city, state, zipCode] = one(cities)
+  return ask('POST api/client', {
+    name, email: `${name.normalize('NFD').replace(/[^a-z]+/gi, '.').toLowerCase()}@example.com`, tel1: `613 555-01${between(10, 99)}`,
+    addressLine1: `${between(1, 990)} ${one(streets)}`, city, state, zipCode, country: 'CA',
+  })
+})
+
+const items = () => Promise.all(pieces.map(([label, customItemPrice]) => ask('POST api/customItem', { label, customItemPrice, accessRight: 1 })))
+
+const lines = () => Array.from({ length: between(2, 12) }, () => {
+  const [customName, price] = one(pieces)
+  const quantity = between(1, 40)
+  return { typeId: 1, customName, inputQuantity: quantity, customQuantity: quantity, customPrice: money(price * 0.9, price * 1.2) }
+})
+const documents = (name, number, project, people) => many(name, number, () => ask('POST api/project', {
+  ...project, clientId: one(people).id, customType: one(works), name: project.isTask ? one(works) : undefined, items: lines(),
+}))
+
+/** What the days bring: some are sent, some of these accepted. */
+const sent = (documents) => many('of them sent', Math.ceil(documents.length / 5), async (place) => {
+  const { id } = documents[place * 3 % documents.length]
+  await ask('POST api/share', { id, action: 1 })
+  if (place % 3 === 0) await ask(`PUT api/project/${id}?modified=status`, { status: 2 })
+})
+
+// A room adds its records here.
+await signUp()
+await business()
+const people = await clients()
+await items()
+await sent(await documents('estimates', count, { typeId: 0 }, people))
+await documents('invoices', Math.ceil(count / 5), { typeId: 1, isInvoice: true }, people)
+await documents('jobs', Math.ceil(count / 10), { typeId: 2, isTask: true }, people)
+console.log(`Sign in at ${server} as ${account.email} with the password "${account.password}"`)
