@@ -62,8 +62,8 @@ export const projectService = {
   deleteProject: (id: Id) => http.delete(`project/${id}`),
 
   /** Adds the lines of a template, in place of those of an element when there is one. */
-  projectMerge: (target: Id, template: Project, elementId?: Id | null) =>
-    http.post<{ element: FormElement, elementId: number }>(`projectmerge/${target}`, template, { elementId })
+  projectMerge: (target: Id, template: Project, elementId?: Id | null, requestKey?: string) =>
+    http.post<{ element: FormElement, elementId: number }>(`projectmerge/${target}`, template, { elementId, requestKey })
       .finally(() => clearCache({ id: target })),
 
   getEventLog: (id: Id) => http.get<DocumentEvent[]>(`eventlog/${id}`),

@@ -6,8 +6,6 @@ export interface ActionOptions { status?: ProjectStatus | number | null, project
 
 declare module '../core/events' {
   interface Events {
-    /** Told before a job begins or ends: its form notes where that was. */
-    'projectstatus': { oldStatus?: ProjectStatus | null, newStatus: ProjectStatus }
     /** A template stands in its dialog: the name of the new element takes the focus. */
     'template-loaded': void
     /** A button of a form moves the document on, to In Progress or Done. */

@@ -1,0 +1,30 @@
+import { toRaw } from 'vue'
+import type { Project } from '../../model/documents/project'
+import { isNewProject } from '../../model/documents/projectId'
+import { getElementName } from '../../model/forms/elementTree'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { projectService } from '../project/projectService'
+import { calculated } from './silentRebuild'
+
+type Id = number | string | null | undefined
+
+/** What was sent without an answer: sent again unchanged, it is merged once. */
+const unanswered = new WeakMap<Project, { content: string, key: string }>()
+
+/** Makes a template that was filled in a part of a document, or gives an element of it new answers. Answers that element; nothing when
+ *  it has no name yet, or when it failed, which is shown. */
+export async function addToProject(home: Project, template: Project, elementId?: Id) {
+  const hasName = template.name || getElementName(template.design)
+  if (!hasName || !template.design || (home.isTemplate && !isNewProject(home))) return undefined
+  return underWait(async () => {
+    await calculated(template)
+    const content = JSON.stringify([home.id, elementId, template.design])
+    const last = unanswered.get(toRaw(template))
+    const key = last?.content === content ? last.key : crypto.randomUUID()
+    unanswered.set(toRaw(template), { content, key })
+    const merged = await projectService.projectMerge(home.id!, template, elementId, key)
+    unanswered.delete(toRaw(template))
+    return merged
+  }).catch((failure) => showError(failure))
+}
