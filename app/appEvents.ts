@@ -52,6 +52,7 @@ export function answerEvents() {
   // Nobody asked for it: without a connection there is another time.
   on('trigger-app-review', () => import('./core/device/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
   on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
+  on('show-picture-viewer', loadThen(() => import('./attachments/pictureViewer'), ({ showPictureViewer }, request) => showPictureViewer(request)))
   on('show-image-edit', loadThen(() => import('./images/imageEditor'), ({ showImageEdit }, request) => showImageEdit(request)))
   on('chat', loadThen(() => import('./chat/showChat'), ({ showChat }, request) => showChat(request)))
   const signIn = () => import('./auth/signIn')

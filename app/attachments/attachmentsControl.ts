@@ -4,6 +4,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { res } from '../core/texts/texts'
+import { turns } from '../images/pictureAddress'
 import { scrubService } from '../images/scrubService'
 import { openAttachment } from './attachmentFile'
 import type { Upload } from './upload'
@@ -42,6 +43,14 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     const changed = await beforeChange?.()
     return changed === false ? undefined : Object.assign(toValue(given), changed)
   }
+
+  /** Changes one attachment. A copied document has copies of the pictures, in the same order. */
+  const changeOne = (attachment: Attachment, change: (image: Attachment, owner: AttachmentOwner) => unknown) => attempt(async () => {
+    const place = find(toValue(given), attachment)
+    const owner = await ownerToChange()
+    const image = owner?.images[place]
+    if (image) await change(image, owner)
+  })
 
   async function attempt(work: () => Promise<void>) {
     try {
@@ -105,22 +114,29 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       control.view(images.at(-1)!)
     }),
 
-    delete: (attachment: Attachment) => attempt(async () => {
-      // A copied document has copies of the pictures, in the same order.
-      const place = find(toValue(given), attachment)
-      const owner = await ownerToChange()
-      const image = owner?.images[place]
-      if (!image) return
+    delete: (attachment: Attachment) => changeOne(attachment, async (image, owner) => {
       await underWait(() => uploadService.deleteProjectImage(image.imageId!, owner.id))
       owner.images.splice(find(owner, image), 1)
     }),
 
+    /** Turns a picture a quarter to the right. */
+    turn: (attachment: Attachment) => changeOne(attachment, async ({ imageId }, { id }) => {
+      await underWait(() => uploadService.uploadTransform(imageId!, { rotation: 90 }, id))
+      turns[imageId!] = (turns[imageId!] ?? 1) + 1
+    }),
+
+    /** Stores the comment that an attachment has now. */
+    saveComment: ({ comment, ...attachment }: Attachment) => changeOne(attachment, async (image, { id }) => {
+      await uploadService.updateUpload(image.imageId!, { comment }, id)
+      image.comment = comment
+    }),
+
     /** Opens a picture to be drawn on, and everything else to be looked at. */
-    view(attachment: Attachment) {
+    view(attachment: Attachment, readOnly?: boolean) {
       const { id, name, images } = toValue(given)
       if (!isMedia(attachment)) return control.download(attachment)
       if (open) return open(attachment)
-      if (isVideo(attachment)) return control.preview(attachment)
+      if (readOnly || isVideo(attachment)) return control.preview(attachment)
       const { imageId, scrubId, type } = attachment
       broadcast('show-image-edit', {
         project: { id, name }, imageId: imageId!, scrubId, type,

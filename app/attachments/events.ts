@@ -2,6 +2,8 @@ import type { Attachment } from '../../model/attachment'
 
 declare module '../core/events' {
   interface Events {
+    /** Photos were added or deleted. */
+    'photos/refresh': void
     /** Shows pictures and films one by one over everything else. */
     'show-picture-viewer': {
       pictures: Attachment[]

@@ -62,6 +62,6 @@ export const uploadService = {
     http.put<void>(`uploadtransform/${id}`, transform, { projectId }),
   deleteProjectImage: (id: number, projectId?: Attachment['projectId']) => http.delete<void>(`upload/${id}`, undefined, { projectId }),
 
-  getPhotos: (query: PhotoQuery) => http.get<{ photos: Attachment[] }>('photos', query),
+  getPhotos: (query: PhotoQuery) => http.get<{ photos: Attachment[] } | undefined>('photos', query),
   getPhotoInfo: (id: number) => http.get<PhotoInfo>(`photo/${id}`),
 }

@@ -4,6 +4,7 @@ import { alert } from '../core/dialogs/messages'
 import { broadcast, on } from '../core/events'
 import { res } from '../core/texts/texts'
 import { isEmpty, toDrawing, type Drawing } from './paintDrawing'
+import { turns, type PictureAddress } from './pictureAddress'
 import { scrubService, type StoredScrub } from './scrubService'
 
 declare module '../core/events' {
@@ -14,16 +15,11 @@ declare module '../core/events' {
 }
 
 /** The picture under a drawing. */
-export interface DrawnPicture {
-  imageId?: number | null
+export interface DrawnPicture extends PictureAddress {
   /** Its drawing, if it has one. */
   scrubId?: number | null
-  /** The record that owns it: its share id, else its id. */
-  projectId?: number | string | null
   /** The kind of its drawing. */
   type?: string | null
-  /** Counts the turns of the picture, and of its drawing with it. */
-  version?: number
 }
 
 const signatures = ['scrub-contractor', 'scrub-client']
@@ -60,7 +56,8 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
     drawing.value = stored = toDrawing(found)
     state.value = 'ready'
   }
-  watch(() => [picture.scrubId, picture.version], load, { immediate: true })
+  // A drawing turns with its picture.
+  watch(() => [picture.scrubId, turns[picture.imageId ?? 0]], load, { immediate: true })
 
   on('back-online', () => { if (state.value === 'failed') load() })
   on('drawing-saved', ({ scrubId, drawing: saved }) => {

@@ -1,11 +1,11 @@
 import { ref } from 'vue'
 
 /**
- * Saves a field by itself, half a second after its last change and when it is left, each value once:
+ * Saves a field by itself, soon after its last change and when it is left, each value once:
  *   const field = selfSaving(() => updateClient(client).catch(handleError))
  * What could not be saved is saved again with the next change, or when the field is left again.
  */
-export function selfSaving(save: () => unknown) {
+export function selfSaving(save: () => unknown, delay = 500) {
   const isChanged = ref(false)
   const nothing = Symbol('nothing')
   let value: unknown
@@ -18,7 +18,7 @@ export function selfSaving(save: () => unknown) {
     isChanged.value = true
     value = now
     clearTimeout(timer)
-    timer = setTimeout(saveNow, 500)
+    timer = setTimeout(saveNow, delay)
   }
 
   async function saveNow() {

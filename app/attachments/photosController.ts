@@ -1,0 +1,73 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { isVisible } from '../../model/accessRights'
+import type { Attachment } from '../../model/attachment'
+import { getGPSLocation } from '../controls/maps/gpsLocation'
+import { nativeBridge } from '../core/device/nativeBridge'
+import { showError } from '../core/dialogs/errors'
+import { on } from '../core/events'
+import { newestOnly } from '../core/records/newestOnly'
+import { getUserProfile } from '../core/user/profile'
+import { userService } from '../core/user/userService'
+import { uploadService, type PhotoQuery } from './uploadService'
+
+const pageSize = 21
+
+/** The photos of the business, page by page, and which of them are chosen. */
+export function photosController(max = 0) {
+  /** None until the first answer. */
+  const photos = shallowRef<Attachment[]>()
+  const hasMore = ref(false)
+  const filters = shallowRef<PhotoQuery>({ sortOrder: 1 })
+  const selected = ref<number[]>([])
+  const question = newestOnly()
+
+  async function load(skip: number) {
+    if (!isVisible(getUserProfile().photos)) {
+      photos.value = []
+      hasMore.value = false
+      return
+    }
+    // The buttons for new photos fill the first places.
+    const take = skip ? pageSize : pageSize - (nativeBridge.isApp() ? 2 : 1)
+    const isNewest = question()
+    try {
+      // Visitors who have entered nothing are nobody yet, and get no answer.
+      const { photos: found = [] } = await uploadService.getPhotos({ ...filters.value, skip, take }) ?? {}
+      if (!isNewest()) return
+      photos.value = [...photos.value?.slice(0, skip) ?? [], ...found]
+      hasMore.value = found.length >= take
+    } catch (failure) {
+      if (isNewest()) showError(failure, { retry: () => load(skip) })
+    }
+  }
+  const reload = () => load(0)
+  on('photos/refresh', reload)
+  reload()
+
+  function filter(changes: Partial<PhotoQuery>) {
+    filters.value = { ...filters.value, unit: 'M', ...changes }
+    reload()
+  }
+
+  async function byDistance() {
+    // A device that does not know where it is leaves the place that the user has chosen.
+    const here = await getGPSLocation().catch(() => undefined)
+    const latitude = here?.lat ?? userService.getLatitude() ?? undefined
+    const longitude = here?.lng ?? userService.getLongitude() ?? undefined
+    filter({ sortOrder: 2, latitude, longitude })
+  }
+
+  /** A full selection gives up its oldest. */
+  const add = (...ids: number[]) => { selected.value = [...selected.value, ...ids].slice(-max) }
+
+  function toggle(id: number) {
+    if (selected.value.includes(id)) selected.value = selected.value.filter((other) => other !== id)
+    else add(id)
+  }
+
+  return reactive({
+    photos, hasMore, filters, selected, add, toggle, filter, byDistance,
+    byDate: () => filter({ sortOrder: 1, latitude: undefined, longitude: undefined }),
+    more: () => load(photos.value?.length ?? 0),
+  })
+}

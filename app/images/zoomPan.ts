@@ -1,0 +1,21 @@
+import Panzoom from '@panzoom/panzoom'
+
+/**
+ * Lets somebody look closer: with two fingers, the wheel or a double press, which also leads back.
+ * `zoomed` tells how large it is shown. Answers the function that ends it.
+ */
+export function zoomPan(element: HTMLElement, zoomed: (scale: number) => void) {
+  const view = Panzoom(element, { minScale: 1, maxScale: 8, panOnlyWhenZoomed: true, step: 0.5 })
+  const tell = () => zoomed(view.getScale())
+  const press = (event: MouseEvent) => (view.getScale() > 1 ? view.reset() : view.zoomToPoint(2.5, event, { animate: true }))
+  const room = element.parentElement!
+  room.addEventListener('wheel', view.zoomWithWheel, { passive: false })
+  room.addEventListener('dblclick', press)
+  element.addEventListener('panzoomchange', tell)
+  return () => {
+    room.removeEventListener('wheel', view.zoomWithWheel)
+    room.removeEventListener('dblclick', press)
+    element.removeEventListener('panzoomchange', tell)
+    view.destroy()
+  }
+}
