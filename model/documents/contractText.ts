@@ -1,0 +1,9 @@
+interface Names { client?: string | null, project?: string | null, business?: string | null, issueDate: string }
+
+/** The text of a contract with the names of its parties in their places. Names are no Markdown: "Roy_&_Sons" stays as it is. */
+export function contractText(text: string, { client, project, business, issueDate }: Names) {
+  const values: Record<string, string | null | undefined> =
+    { CLIENT_NAME: client, PROJECT_NAME: project, BUSINESS_NAME: business, ISSUE_DATE: issueDate }
+  return text.replace(/\[(CLIENT_NAME|PROJECT_NAME|BUSINESS_NAME|ISSUE_DATE)\]/g, (_, name) =>
+    (values[name] ?? '').replace(/[\\`*_{}[\]()<>#+!|~-]/g, '\\$&'))
+}
