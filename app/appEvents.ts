@@ -55,6 +55,8 @@ export function answerEvents() {
   on('show-picture-viewer', loadThen(() => import('./attachments/pictureViewer'), ({ showPictureViewer }, request) => showPictureViewer(request)))
   on('show-image-edit', loadThen(() => import('./images/imageEditor'), ({ showImageEdit }, request) => showImageEdit(request)))
   on('chat', loadThen(() => import('./chat/showChat'), ({ showChat }, request) => showChat(request)))
+  on('show-contract', loadThen(() => import('./sign-capture/showContract'),
+    ({ showContract }, { project, answer }) => showContract({ project }).then(answer)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))

@@ -14,9 +14,9 @@ export const scrubService = {
   getScrub: (id: number, shareId?: Scrub['projectId'], type?: string | null) => http.get<Scrub>(`scrub/${id}`, { shareId, type }),
 
   /** Over a picture `id` and `refId` are that picture; without them the server makes a white one. */
-  createScrub(scrub: Scrub) {
+  createScrub(scrub: Scrub, requestKey?: string) {
     if (!outsideDocuments.includes(scrub.type ?? '')) forgetDocument(scrub)
-    return http.post<StoredScrub & { uploads?: StoredScrub[] }>('scrub', scrub)
+    return http.post<StoredScrub & { uploads?: StoredScrub[] }>('scrub', scrub, { requestKey })
   },
 
   updateScrub(scrub: Scrub) {

@@ -13,6 +13,7 @@ import { documentParties } from './documentParties'
 import { documentPlace } from './documentPlace'
 import { documentRecords, type LoadFlags } from './documentRecords'
 import { documentSending } from './documentSending'
+import { documentSigning } from './documentSigning'
 import { documentStatus } from './documentStatus'
 import { documentTexts } from './documentTexts'
 import { imageWaits } from './imageWaits'
@@ -63,6 +64,7 @@ export function projectBaseController({ baseUrl, loadFlags = {}, activateCallbac
     ...place, wait, ...history, ...editing, ...payments, ...loading, ...status, ...lines,
     ...documentParties(document, editing, updateEventLog),
     ...documentSending(document, editing, updateEventLog),
+    ...documentSigning(document, editing, updateEventLog),
     ...documentTexts(document, editing),
   })
   return Object.assign(records, { base })
