@@ -67,7 +67,7 @@ test('a frozen document is copied before it changes, and the change goes to the 
   on('show-image-edit', edited)
   post.mockResolvedValueOnce({ id: 31, refId: 30, type: 'scrub' })
   await control.onNew()
-  expect(post.mock.calls[0]).toMatchObject(['scrub', { projectId: 8, type: 'scrub', lines: [] }])
+  expect(post.mock.calls[0].slice(0, 2)).toMatchObject(['scrub', { projectId: 8, type: 'scrub', lines: [] }])
   expect(edited.mock.calls[0][0]).toMatchObject({ imageId: 30, scrubId: 31 })
   expect(owner.images).toHaveLength(2)
 })

@@ -103,16 +103,20 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     },
 
     /** A white sheet to draw on. */
-    onNew: () => attempt(async () => {
-      const owner = await ownerToChange()
-      if (!owner) return
-      const { id: projectId, refId, images } = owner
-      const type = ['form', 'template'].includes(owner.type) ? `scrub-${owner.type}` : 'scrub'
-      const drawing = await underWait(() => scrubService.createScrub({ projectId, refId: Number(refId) || undefined, type, lines: [] }))
-      images.push({ projectId, imageId: drawing.refId, scrubId: drawing.id, type: drawing.type, refId, comment: '' })
-      added?.(drawing.id)
-      control.view(images.at(-1)!)
-    }),
+    onNew() {
+      const requestKey = crypto.randomUUID()
+      return attempt(async () => {
+        const owner = await ownerToChange()
+        if (!owner) return
+        const { id: projectId, refId, images } = owner
+        const type = ['form', 'template'].includes(owner.type) ? `scrub-${owner.type}` : 'scrub'
+        const sheet = { projectId, refId: Number(refId) || undefined, type, lines: [] }
+        const drawing = await underWait(() => scrubService.createScrub(sheet, requestKey))
+        images.push({ projectId, imageId: drawing.refId, scrubId: drawing.id, type: drawing.type, refId, comment: '' })
+        added?.(drawing.id)
+        control.view(images.at(-1)!)
+      })
+    },
 
     delete: (attachment: Attachment) => changeOne(attachment, async (image, owner) => {
       await underWait(() => uploadService.deleteProjectImage(image.imageId!, owner.id))
