@@ -32,7 +32,7 @@ const references = ['clientId', 'propertyId', 'parentProjectId'] as const
 
 /** Estimates, invoices, jobs, projects and all other documents of all businesses. */
 export function documentStore(house: House) {
-  const { db, clients, links } = house
+  const { db, clients, links, takenOver } = house
   const lines = lineStore(db)
   eventTable(db)
   const documents = resource(house, 'project', {
@@ -143,23 +143,38 @@ export function documentStore(house: House) {
     return { client: [clientId, frozenClientId, propertyId], agenda: [agendaId], showroom: [workspaceOf(id)] }
   })
 
+  /** The number of a new estimate or invoice: the wanted one while it is free, else the next. Others keep their name. */
+  function freeName(workspace: number, typeId: ProjectType, wanted?: string | null) {
+    if (typeId !== ProjectType.Estimate && typeId !== ProjectType.Invoice) return wanted
+    if (wanted && !isNameTaken(workspace, { typeId, name: wanted })) return wanted
+    const { last } = db.get<{ last: number | null }>(sql`select max(cast(name as integer)) as last from project
+      where workspace = ${workspace} and typeId = ${typeId} and name not glob '*[^0-9]*' and length(name) < 10`)!
+    return String((last ?? 0) + 1)
+  }
+
+  // What somebody wrote as a guest was numbered from 1 on, as the documents of their account are.
+  takenOver.push((_guest, account) => {
+    const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${account}`)!
+    db.run(sql`update event set workspace = ${workspace} from project
+      where project.workspace = ${workspace} and event.project = project.id and event.workspace <> ${workspace}`)
+    const doubled = db.all<{ typeId: ProjectType, name: string }>(sql`
+      select typeId, name from project where workspace = ${workspace} and replacedBy is null and name <> '' group by typeId, name having count(*) > 1`)
+    for (const { typeId, name } of doubled) {
+      for (const { id, isFrozen } of documents.find(sql`workspace = ${workspace} and typeId = ${typeId} and name = ${name}`)) {
+        const isTaken = !isFrozen && isNameTaken(workspace, { typeId, name }, id)
+        if (isTaken) documents.put(id, { name: freeName(workspace, typeId) })
+      }
+    }
+  })
+
   return {
-    ...documents, lines, workspaceOf, isOwn, isLocked, ownReferences, current,
+    ...documents, lines, workspaceOf, isOwn, isLocked, ownReferences, current, freeName,
 
     /** The document, for a member who may change its lines and its content now. */
     changeable(ask: Ask, id: Id) {
       const project = current(ask, id)
       if (isLocked(project)) throw new Refusal(400, 'documentSent')
       return project
-    },
-
-    /** The number of a new estimate or invoice: the wanted one while it is free, else the next. Others keep their name. */
-    freeName(workspace: number, typeId: ProjectType, wanted?: string | null) {
-      if (typeId !== ProjectType.Estimate && typeId !== ProjectType.Invoice) return wanted
-      if (wanted && !isNameTaken(workspace, { typeId, name: wanted })) return wanted
-      const { last } = db.get<{ last: number | null }>(sql`select max(cast(name as integer)) as last from project
-        where workspace = ${workspace} and typeId = ${typeId} and name not glob '*[^0-9]*' and length(name) < 10`)!
-      return String((last ?? 0) + 1)
     },
 
     /** The lines as screens show them: by the order of their sections. */

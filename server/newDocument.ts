@@ -130,7 +130,7 @@ function addLines({ documents }: House, project: Stored, items: ShoppingItem[] |
  *  lies over the one that stays. So payments, jobs and appointments still belong to it. */
 function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
   const { db, documents, uploads } = house
-  documents.own(ask, old.id)
+  documents.current(ask, old.id)
   // Another tab was quicker: what it has changed since stays.
   if (!documents.isLocked(old)) return old.id
 
@@ -152,7 +152,7 @@ function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...documents.ownReferences(caller.workspace, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,
-    status: isTask(old) ? sent.status : ProjectStatus.Draft, isFrozen: false,
+    status: isTask(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
   })
   addLines(house, changed, items)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)

@@ -153,3 +153,36 @@ test('an invoice is overdue on the day after its last one', async () => {
   expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, msg: '$504.00' }])
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })
+
+test('what a guest wrote gets numbers of its own in their account', async () => {
+  const { ann, guest, create, signIn, events } = await contractor()
+  await create()
+  const visit = await guest()
+  const { data: { id } } = await visit.ask('POST project', { typeId: 0 })
+  await visit.ask('POST share', { action: 4, id })
+  await visit.ask('POST project', { typeId: 0 })
+  await signIn('ann@example.com', undefined, visit.headers)
+  const { all } = (await ann.ask('GET estimates')).data
+  // The printed one keeps its number.
+  expect(all.items.map(({ name }: { name: string }) => name)).toEqual(['2', '1', '3'])
+  expect(await events(id)).toEqual([1002])
+})
+
+test('a client signs once, what was sent, and the signature stays with that version', async () => {
+  const { ann, guest, create, read } = await contractor()
+  const { id } = await create({ signRequired: true, items: lines })
+  const client = await guest()
+  const sign = (projectId: unknown, type = 'scrub-client') => client.ask('POST scrub', { projectId, type, lines: [{ line: [0, 0, 0.5, 0.5] }] })
+  expect((await sign(id)).status).toBe(404)
+  const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
+  expect((await sign(shareId, 'scrub-contractor')).status).toBe(403)
+  const { data: drawing } = await sign(shareId)
+  expect((await sign(shareId)).data.errorMsg).toMatch('signed already')
+  const sent = await read(id)
+  expect(sent.signClient).toMatchObject({ scrubId: drawing.id, imageId: drawing.refId })
+  expect((await ann.ask(`PUT project/${id}?modified=signClient`, { signClient: null })).status).toBe(400)
+
+  expect((await create(sent, '?overwrite=1')).signClient).toBeNull()
+  const { signClient } = (await client.ask(`GET shoppingitem?projectId=${shareId}`)).data
+  expect((await client.ask(`GET scrub/${signClient.scrubId}`)).data.lines).toHaveLength(1)
+})

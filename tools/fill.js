@@ -72,8 +72,6 @@ const clients = () => many('clients', count, () => {
   })
 })
 
-const items = () => Promise.all(pieces.map(([label, customItemPrice]) => ask('POST api/customItem', { label, customItemPrice, accessRight: 1 })))
-
 const lines = () => Array.from({ length: between(2, 12) }, () => {
   const [customName, price] = one(pieces)
   const quantity = between(1, 40)
@@ -94,7 +92,6 @@ const sent = (documents) => many('of them sent', Math.ceil(documents.length / 5)
 await signUp()
 await business()
 const people = await clients()
-await items()
 await sent(await documents('estimates', count, { typeId: 0 }, people))
 await documents('invoices', Math.ceil(count / 5), { typeId: 1, isInvoice: true }, people)
 await documents('jobs', Math.ceil(count / 10), { typeId: 2, isTask: true }, people)
