@@ -31,7 +31,7 @@ test('a guest is welcomed without a request; the server is asked every minute fo
 
   enter('ann')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([shown(), getFocus.mock.calls.length, useAttention().hasChatMessages]).toEqual(['chat-msg,overdue-event', 2, true])
+  expect([shown(), getFocus.mock.calls.length, useAttention().hasChatMessages]).toEqual(['welcome,chat-msg,overdue-event', 2, true])
 
   enter('ann', 5)
   expect(shown()).toBe('')

@@ -32,8 +32,6 @@ export interface ConfirmRequest {
   yes2?: () => void
   /** Yes can't be undone. */
   danger?: boolean
-  /** Yes is the main button: for what loses nothing, such as trying again. */
-  next?: boolean
 }
 
 export interface DeleteRequest {
@@ -64,8 +62,8 @@ export interface Popup {
   dynamic?: Component
   /** Shows a line to type in. */
   asksInput?: boolean
-  /** The last one is the safe answer. `main` makes a button green, `danger` red. */
-  buttons: { text: string, act?: () => void, danger?: boolean, main?: boolean }[]
+  /** The last one is the safe answer, and the main button. */
+  buttons: { text: string, act?: () => void, danger?: boolean }[]
   /** The close mark and the step back. */
   close?: () => void
   /** Runs last, also when nobody answered: another message or page took its place. */
@@ -95,7 +93,7 @@ export function endPopup(act?: () => void) {
 
 /** Tells something; done when it is put away. */
 export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
-  new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK'), main: true }], ended: done }))
+  new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 /** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
 export function error({ res: failure, msg, onRetry, dynamic }: ErrorRequest = {}) {
@@ -103,21 +101,21 @@ export function error({ res: failure, msg, onRetry, dynamic }: ErrorRequest = {}
   const caption = res('ERROR.CAPTION')
   const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
   setTimeout(() => {
-    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry, next: true })
+    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
     else alert({ caption, msg: text, dynamic })
   })
 }
 
-/** A question; true for yes. No is the safe answer: it has the focus, and closing the question means no. */
+/** A question; true for yes. The safe answer, no, is the main button, and what closing it means. */
 export function confirm(request: ConfirmRequest = {}) {
-  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, next } = request
+  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger } = request
   return new Promise<boolean>((answer) => showPopup({
     caption,
     msg,
     buttons: [
       ...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [],
-      { text: textOr(yesText), act() { answer(true); yes?.() }, danger, main: next },
-      { text: textOr(noText), act: no, main: !danger && !next },
+      { text: textOr(yesText), act() { answer(true); yes?.() }, danger },
+      { text: textOr(noText), act: no },
     ],
     close: no,
     ended: () => answer(false),
@@ -140,7 +138,7 @@ export const simpleInput = ({ caption = '', msg }: InputRequest = {}) => new Pro
   caption,
   msg,
   asksInput: true,
-  buttons: [{ text: res('QV.CANCEL') }, { text: res('QV.OK'), act: () => answer(popup.input), main: true }],
+  buttons: [{ text: res('QV.CANCEL') }, { text: res('QV.OK'), act: () => answer(popup.input) }],
   ended: () => answer(undefined),
 }))
 
