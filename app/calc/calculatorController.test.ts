@@ -47,6 +47,17 @@ test('without a field it opens as it was left, and remembers units and results',
   expect(next).toMatchObject({ tab: 'area', unit: 'ac', history: ['6+4 = 10', '2×3 = 6'] })
 })
 
+test('over a plain number it calculates with plain numbers, and takes no formula that it can\'t read whole', () => {
+  const price = { init: () => '100', change: vi.fn() }
+  const calculator = calculatorController(price, () => {})
+  for (const pasted of ['(10+2)*3', '200+13%']) calculator.paste(pasted)
+  type(calculator, '/4')
+  calculator.apply()
+  expect(price.change).toHaveBeenCalledWith(25)
+  authPersistence.setValue('CalcActiveSubTab', 'weight')
+  expect(calculatorController(price, () => {}).tab).toBe('weight')
+})
+
 test('nothing is handed over that is no number', () => {
   const change = vi.fn()
   const calculator = calculatorController({ init: () => '$1,234.50', change }, () => {})

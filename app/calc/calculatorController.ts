@@ -3,7 +3,7 @@ import { calcHistory } from '../../model/measures/calcHistory'
 import { conversions, resultText } from '../../model/measures/calcResult'
 import { appendFraction, appendUnit, getValueSplit } from '../../model/measures/footInch'
 import { evaluate, plainUnit } from '../../model/measures/formula'
-import { append, display } from '../../model/measures/formulaText'
+import { append, canBePasted, display } from '../../model/measures/formulaText'
 import { converter, convertFromTo } from '../../model/measures/units'
 import type { ActiveControl } from '../core/device/activeControl'
 import { analyticsService } from '../core/device/analytics'
@@ -32,6 +32,8 @@ function toBarUnit(unit: string, tab: CalcTab) {
   return Object.keys(unitBars[tab]).find((offered) => converter(offered, tab)!.to === to) ?? unit
 }
 
+const lastTab = () => authPersistence.getValue('CalcActiveSubTab') || 'length'
+
 /** One opening of the calculator, for the field that had the focus if there was one. */
 export function calculatorController(active: ActiveControl | undefined, close: () => void) {
   const field = active?.getUnitCategory?.()
@@ -49,7 +51,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const resultDisplay = computed(() => display(result.value, context.value))
 
   function setTab(wanted?: string | null, startUnit?: string | null) {
-    const name = wanted || authPersistence.getValue('CalcActiveSubTab') || 'length'
+    const name = wanted || lastTab()
     tab.value = name in calcTabs ? name : 'numeric'
     authPersistence.setValue('CalcActiveSubTab', tab.value)
     const isField = startUnit && tab.value === wanted
@@ -110,11 +112,13 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   }
 
   function paste(pasted: string) {
-    formula.value = append('', pasted, context.value)
+    if (canBePasted(pasted)) formula.value = append('', pasted, context.value)
   }
 
   analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
-  setTab(field?.category, field?.unit)
+  // In feet and inches 100 / 4 is a length of 25 inches: over a price that would give 2.08.
+  const isPlainNumber = canApply && !field?.category && lastTab() === 'length'
+  setTab(isPlainNumber ? 'numeric' : field?.category, field?.unit)
   const start = active?.init?.() ?? ''
   if (field?.unit && field.unitToReturn && start !== '') {
     const shown = convertFromTo(Number(start), field.unitToReturn, unit.value, field.category)

@@ -7,6 +7,9 @@ const alike: Record<string, string> = {
   '’': "'", '‘': "'", '′': "'", '´': "'", '`': "'", '”': '"', '“': '"', '″': '"',
 }
 
+/** Without its brackets or per cent signs a formula would have another result. */
+export const canBePasted = (text: string) => !/[()[\]{}%]/.test(text)
+
 /** Adds what is typed or pasted; signs that can't go on the formula fall away. */
 export function append(formula: string, typed: string, context: FormulaUnit) {
   const category = categoryOf(context)

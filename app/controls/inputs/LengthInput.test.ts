@@ -19,14 +19,24 @@ function show(control: Component, start: number, props: object) {
   return { value, field, type }
 }
 
-test('what was typed stands while it is true; the calculator writes as the field does', async () => {
-  const { value, field, type } = show(LengthInput, 1.6764, {})
-  expect(field.value).toBe('5\' 6"')
-  await type("5' 6 1/2")
+test.each<[string, object, number, string]>([
+  ["5' 6 1/2", {}, 1.6891, '5\' 6 1/2"'],
+  ['5 6', {}, 1.9558, '6\' 5"'],
+  ['abc', {}, 0, "0'"],
+  ['5/0', {}, 1.6764, '5\' 6"'],
+  ["5' 6 1/16", {}, 1.67799, "5' 6 1/16"],
+  ["12' 6\" * 10' 4\"", { category: 'area', unit: 'ft2' }, 11.99998, '129.16667'],
+])('%s typed into %o is kept as %d; the field that was left shows %s', async (text, props, kept, shown) => {
+  const { value, field, type } = show(LengthInput, 1.6764, props)
+  await type(text)
+  expect(field.value).toBe(text)
   field.blur()
   await nextTick()
-  expect([value.value, field.value]).toEqual([1.6891, "5' 6 1/2"])
+  expect([value.value, field.value]).toEqual([kept, shown])
+})
 
+test('the calculator writes as the field does', async () => {
+  const { value, field } = show(LengthInput, 1, {})
   field.focus()
   getActiveControl()!.change!(5.5)
   await nextTick()
