@@ -8,9 +8,10 @@ test('an address is found while it is typed, and fills its fields', async () => 
   await page.getByRole('option', { name: '123 Main Street, Springfield, IL, USA' }).waitFor()
   await line.press('ArrowDown')
   await line.press('Enter')
-  await page.getByText('39.8').waitFor()
+  await expect.poll(() => line.inputValue()).toBe('123, Main Street')
   const fields = ['City', 'State or Province', 'ZipCode or Postal Code'].map((name) => page.getByLabel(name).first().inputValue())
-  expect([await line.inputValue(), ...await Promise.all(fields)]).toEqual(['123, Main Street', 'Springfield', 'IL', '62701'])
+  // The server knows the town, but not the street: nothing is made up for it.
+  expect(await Promise.all(fields)).toEqual(['Springfield', 'IL', ''])
 })
 
 test('a map without pictures shows the stores around, and takes the place that is searched', async () => {

@@ -24,7 +24,8 @@ test('an address is found while it is typed', async () => {
 })
 
 test.each([
-  ['123, Main Street, Springfield, IL, USA', { address: '123, Main Street', city: 'Springfield', state: 'IL', zipCode: '62701', latitude: 39.8 }],
+  ['123, Main Street, Springfield, IL, USA', { address: '123, Main Street', city: 'Springfield', state: 'IL', zipCode: '', latitude: null }],
+  ['Springfield, IL, USA', { address: '', city: 'Springfield', zipCode: '62701', latitude: 39.8 }],
   ['5 Oak Road, Smalltown, KS 67002, USA', { address: '5, Oak Road', city: 'Smalltown', state: 'KS', zipCode: '67002', latitude: null }],
   ['asdf', undefined],
   ['', undefined],

@@ -28,10 +28,14 @@ export function places({ route }: House) {
     const { number, street, city, state, zipCode, cities } = readAddress(query.address ?? '')
     const address = [number, street].filter(Boolean).join(', ')
     if (!city) return { locations: [] }
-    if (!cities.length) return { locations: state ? [{ address, city, state, zipCode, latitude: null, longitude: null }] : [] }
+    const inTown = { address, zipCode, latitude: null, longitude: null }
+    if (!cities.length) return { locations: state ? [{ ...inTown, city, state }] : [] }
     return {
-      locations: cities.map(({ name, latitude, longitude, ...known }) =>
-        ({ address, city: name, state: known.state, zipCode: zipCode || known.zipCode, latitude, longitude })),
+      locations: cities.map(({ name, latitude, longitude, ...known }) => ({
+        ...inTown, city: name, state: known.state,
+        // A street has another position than the middle of its town, and often another zip code.
+        ...!address && { zipCode: zipCode || known.zipCode, latitude, longitude },
+      })),
     }
   })
 }
@@ -64,7 +68,7 @@ function placeOf(city: City, { number = '', street = '' } = {}): Place {
     terms: terms.map((value) => ({ value })),
     components: [
       component('street_number', number), component('route', street), component('locality', city.name),
-      component('administrative_area_level_1', city.region, city.state), component('postal_code', city.zipCode),
+      component('administrative_area_level_1', city.region, city.state), component('postal_code', street ? '' : city.zipCode),
       component('country', country, short),
     ].filter(({ longName }) => longName),
     latitude: city.latitude,
