@@ -1,23 +1,29 @@
 import { shallowReactive, toRaw } from 'vue'
+import { broadcast } from '../events'
 import { nativeBridge } from './nativeBridge'
 import type { Language } from '../texts/texts'
+
+declare module '../events' {
+  interface Events {
+    /** After a reload of the page nobody will know who is here. */
+    'storage-full': void
+  }
+}
 
 /** What outlives a page load: read from memory first, then from the phone's native store, then from the browser. */
 const memory = shallowReactive(new Map<string, unknown>())
 
-const usable = (() => {
+/** None where the user forbids it. */
+const storage = (() => {
   try {
-    const trial = `ls.__${Math.random()}`
-    localStorage.setItem(trial, '')
-    localStorage.removeItem(trial)
-    return true
+    return localStorage
   } catch {
-    return false
+    return undefined
   }
 })()
 
 function readBrowser(key: string): unknown {
-  const text = usable ? localStorage.getItem(`ls.${key}`) : null
+  const text = storage?.getItem(`ls.${key}`) ?? null
   if (text === null || text === 'null') return null
   if (/^\d+$/.test(text)) return text
   try {
@@ -27,13 +33,21 @@ function readBrowser(key: string): unknown {
   }
 }
 
+const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
+
 function writeBrowser(key: string, value: unknown) {
-  if (!usable) return
-  try {
-    localStorage.setItem(`ls.${key}`, JSON.stringify(value))
-  } catch (failure) {
-    console.log((failure as Error).message)
+  const write = () => {
+    try {
+      storage?.setItem(`ls.${key}`, JSON.stringify(value))
+      return true
+    } catch {
+      return false // The storage is full.
+    }
   }
+  if (write() || key.startsWith('LocalCache-')) return
+  // What lists show at once on the next visit can be had again.
+  for (const name of Object.keys(storage!)) if (name.startsWith('ls.LocalCache-')) storage!.removeItem(name)
+  if (!write() && identity.includes(key) && !nativeBridge.isApp()) broadcast('storage-full')
 }
 
 /** Past the memory: for keys that the native part or another tab may have written. */

@@ -11,6 +11,8 @@ export interface Request {
   signal?: AbortSignal
   /** Goes out although the page is closing. Small writes do so by themselves. */
   keepalive?: boolean
+  /** After so many seconds in which nothing came or went the connection counts as lost; 60. */
+  patience?: number
 }
 
 /** What came back. A failure is rejected with one too: status -1 when no answer came. */

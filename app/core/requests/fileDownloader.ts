@@ -7,9 +7,12 @@ interface FileQuery {
   [name: string]: unknown
 }
 
+/** Long documents take a while to be made. */
+const patience = 300
+
 /** Fetches a file that the server makes, and hands it to the user. Import it where it is first needed. */
 export async function downloadFile(url: string, query: FileQuery = {}) {
-  const { data, header } = await http.send<Blob>({ url, query, bytes: true })
+  const { data, header } = await http.send<Blob>({ url, query, bytes: true, patience })
   const fileName = header('x-filename') ?? 'download.bin'
   const save = !!query.sendNotification
   if (nativeBridge.isApp()) {

@@ -154,6 +154,34 @@ test('a lost connection is said until an answer comes; other failures are left t
   expect(toast.lostConnection).toBe(false)
 })
 
+test('an answer that does not come, and the page of another network, are a lost connection; what goes on coming is awaited', async () => {
+  vi.useFakeTimers()
+  const answers: Record<string, (signal: AbortSignal) => Response | Promise<Response>> = {
+    silent: (signal) => new Promise((_, fail) => signal.addEventListener('abort', fail)),
+    slow: () => new Response(new ReadableStream({
+      async start(line) {
+        for (const part of ['[1,', '2,', '3]']) {
+          await new Promise((resolve) => setTimeout(resolve, 40_000))
+          line.enqueue(new TextEncoder().encode(part))
+        }
+        line.close()
+      },
+    })),
+    hotel: () => new Response('<h1>Welcome to our hotel</h1>', { headers: { 'Content-Type': 'text/html' } }),
+  }
+  vi.stubGlobal('fetch', async (address: string, { signal }: { signal: AbortSignal }) => answers[address.split('/').at(-1)!](signal))
+  const ended: unknown[] = []
+  const note = (answer: Answer) => ended.push(`${answer.config.url} ${JSON.stringify(answer.data)} ${answer.status}`)
+  for (const request of [{ url: 'silent' }, { url: 'silent', patience: 300 }, { url: 'slow' }, { url: 'hotel' }, { url: 'hotel', bytes: true }]) {
+    http.send(request).then(note, note)
+  }
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(ended).toEqual(['hotel undefined -1', 'hotel undefined -1'])
+  await vi.advanceTimersByTimeAsync(62_000)
+  expect(ended.slice(2)).toEqual(['silent undefined -1', 'slow [1,2,3] 200'])
+  vi.useRealTimers()
+})
+
 test('a missing right is told once to the user each time, and to the server once in a row', async () => {
   let told = 0
   const off = on('forbidden', () => told++)

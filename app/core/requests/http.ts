@@ -6,6 +6,7 @@ import { broadcast } from '../events'
 import { pageState } from '../pageState'
 import { ask, isAuthPath, isGuestEntry } from './request'
 import { hideToast, showLostConnection, toast } from '../dialogs/toasts'
+import { res } from '../texts/texts'
 import { tokenRefresher } from './tokenRefresher'
 import { fetchUserId } from './userId'
 
@@ -83,7 +84,7 @@ async function hasNewToken(refused: string | null) {
   }
 }
 
-function askToSignIn({ status, config }: Answer, replayed: boolean) {
+function askToSignIn({ status, data, config }: Answer, replayed: boolean) {
   const stored = authPersistence.getProvider()
   const provider = stored === ownProvider ? null : stored
   const refreshToken = authPersistence.getRefreshToken()
@@ -94,6 +95,7 @@ function askToSignIn({ status, config }: Answer, replayed: boolean) {
     refreshToken,
     email: authPersistence.getEmail(),
     provider,
+    error: authPersistence.getToken() ? res('QV.SIGNEDOUT') : data?.errorMsg,
     // Whoever signs in again goes on where they were.
     refresh: true,
     // A new token that is refused too would be renewed for ever.

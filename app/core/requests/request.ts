@@ -2,6 +2,7 @@ import { version } from '../../../model/version'
 import type { Answer, Request } from './answer'
 import { authPersistence } from '../device/authPersistence'
 import { serverUrls } from './serverUrls'
+import { transfer } from './transfer'
 import { language } from '../texts/texts'
 
 /** Paths that sign in, and the statistics: their failures never ask for a sign-in. */
@@ -16,7 +17,7 @@ export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
 
 /** Sends one request and takes its answer; `http` adds what a failure asks for. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
-  const { url, method = 'GET', query = {}, bytes, signal } = request
+  const { url, method = 'GET', query = {}, bytes, signal, patience = 60 } = request
   const config = { url, method, query }
   const content = contentOf(request)
   // With keepalive a request finishes after its page was closed. Browsers refuse it when all that is on its way exceeds 64 KB.
@@ -25,10 +26,11 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
   const address = addressOf(url, query)
   let answer: Answer
   try {
-    const response = await fetch(address, message)
-    const { ok, status, statusText } = response
-    const data = ok && bytes ? await response.blob() : parse(await response.text())
-    answer = { status, statusText, data, header: (name) => response.headers.get(name), config }
+    const response = await transfer(address, message, patience)
+    const { ok, status, statusText, headers } = response
+    if (ok && bytes && headers.get('content-type')?.startsWith('text/html')) throw new Error(foreign)
+    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok)
+    answer = { status, statusText, data, header: (name) => headers.get(name), config }
     if (ok) return answer
   } catch {
     answer = { status: -1, statusText: signal?.aborted ? 'abort' : '', data: undefined, header: () => null, config }
@@ -59,10 +61,14 @@ function addressOf(url: string, query: object) {
   return `/${root}${url}${search.size ? `?${search}` : ''}`
 }
 
-function parse(text: string) {
+/** The network of a hotel answers with its own page until one has signed in there. */
+const foreign = 'Not an answer of the server'
+
+function parse(text: string, ok: boolean) {
   try {
     return JSON.parse(text)
   } catch {
+    if (text && ok) throw new Error(foreign)
     return text || undefined
   }
 }
