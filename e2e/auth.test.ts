@@ -30,6 +30,8 @@ test('a guest creates an account, corrects what the form marks, and keeps what w
   await page.getByRole('button', { name: 'Create an Account' }).click()
   const dialog = page.getByRole('dialog', { name: 'Create an Account' })
   const [email, first, second] = [dialog.getByLabel('Email'), dialog.getByLabel('Password', { exact: true }), dialog.getByLabel('Confirm Password')]
+  await second.press('Enter')
+  await dialog.getByText('Enter your email.').waitFor()
   await email.fill('maya@kilbride')
   await first.fill(password)
   await second.fill('something else')
@@ -39,7 +41,7 @@ test('a guest creates an account, corrects what the form marks, and keeps what w
     input.getAttribute('aria-invalid'), document.getElementById(input.getAttribute('aria-describedby')!)?.textContent, input === document.activeElement,
   ]))
   expect(await Promise.all(marks)).toEqual([
-    ['true', 'Enter a valid email address.', true], ['false', undefined, false], ['true', 'The two passwords are not the same.', false],
+    ['true', 'Enter a valid email address.', true], ['false', 'At least 8 characters', false], ['true', 'The two passwords are not the same.', false],
   ])
 
   const address = `maya.${Date.now()}@example.com`

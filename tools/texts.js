@@ -71,7 +71,7 @@ function take(room, wanted) {
   for (const name of wanted) {
     const group = JSON.parse(readFileSync(new URL(`${name.split('.')[0]}.json`, given), 'utf8'))
     for (const [key, text] of Object.entries(group)) {
-      if (!(key in held) && (key === name || !name.includes('.'))) texts[key] = text
+      if (!(key in held) && (key === name || !name.includes('.'))) texts[key] = { ...text, fr: text.fr.replaceAll("'", '’') }
     }
   }
   const line = (key) => `  ${JSON.stringify(key)}: { ${languages.map((name) => `"${name}": ${JSON.stringify(texts[key][name])}`).join(', ')} }`

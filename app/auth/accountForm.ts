@@ -32,7 +32,9 @@ export function accountForm(model: AccountModel, send: () => Promise<void>, clos
     selectProvider: (provider: Provider) => createAccountProvider(provider, model.landing),
     async submit() {
       if (form.busy) return
-      Object.assign(form, { busy: true, errors: {} })
+      form.errors = missing(model)
+      if (Object.keys(form.errors).length) return
+      form.busy = true
       try {
         await send()
         close()
@@ -49,6 +51,12 @@ export function accountForm(model: AccountModel, send: () => Promise<void>, clos
   authService.getSignInProviders().then((providers) => { form.providers = providers }).catch(() => {})
   return form
 }
+
+/** The server would only say that they are wrong. */
+const missing = ({ email, password }: AccountModel): AccountErrors => ({
+  ...!email.trim() && { email: res('LOGIN.EMAILEMPTY') },
+  ...!password && { password: res('LOGIN.PASSWORDEMPTY') },
+})
 
 function errorsOf(failure: Answer): AccountErrors {
   const { status, data, config } = failure
