@@ -36,6 +36,6 @@ test('a phone has the signs of a tape above its number keys', async () => {
   await wall.tap()
   await wall.fill('7')
   for (const name of ['feet', 'Done']) await page.getByRole('button', { name, exact: true }).tap()
-  expect(await wall.inputValue()).toBe("7' ")
+  expect(await wall.inputValue()).toBe("7'")
   expect(await page.getByRole('button', { name: 'Done' }).isVisible()).toBe(false)
 })
