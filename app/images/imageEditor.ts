@@ -23,7 +23,7 @@ export function showImageEdit({ project, imageId, scrubId, type, save }: Events[
     } catch (failure) {
       confirm({
         caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure),
-        yesText: 'BD.RETRY', yes: leave, next: true, yes2Text: 'BD.LEAVE', yes2: dialog.closeModal, noText: 'BD.STAY',
+        yesText: 'BD.RETRY', yes: leave, yes2Text: 'BD.LEAVE', yes2: dialog.closeModal, noText: 'BD.STAY',
       })
     }
   }
