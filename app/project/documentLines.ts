@@ -85,7 +85,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
 
   /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
   async function failed(failure: unknown, again: () => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject())) {
-    const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL', next: true })
+    const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL' })
     await (retry ? again() : giveUp())
   }
 
