@@ -77,7 +77,7 @@ export function signing(view: { base: SigningBase, project: Project }) {
     if (!await isContractorReady(project)) return
     if (!project.isFrozen) {
       const isSure = shell.preview || await confirm({
-        caption: res('QV.CONFIRM'), msg: res('SIGN.FREEZE'), yesText: 'QV.SAVE', noText: 'QV.CANCEL', next: true,
+        caption: res('QV.CONFIRM'), msg: res('SIGN.FREEZE'), yesText: 'QV.SAVE', noText: 'QV.CANCEL',
       })
       if (!isSure || !await freeze()) return
     }
