@@ -5,6 +5,7 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type GroupSelection, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { getElementById, getElementName, lastElement, removeElement } from '../../model/forms/elementTree'
+import type { Tax } from '../../model/documents/tax'
 import type { FormElement } from '../../model/forms/formElement'
 import { analyticsService } from '../core/device/analytics'
 import { showError, showErrorMsg } from '../core/dialogs/errors'
@@ -41,6 +42,8 @@ export interface ItemRequest {
   projectId: number | string
   options: LineOptions
   searchItemPlaceHolder?: string
+  /** Where a line without a tax of its own begins. */
+  documentTax?: Tax | null
 }
 
 declare module '../core/events' {
@@ -150,7 +153,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     analyticsService.sendEvent(item ? 'edit-item' : 'add-item')
     const choice = await question('select-product', {
       title: res(item ? 'ITEMS.EDITITEM' : 'ITEMS.NEWITEM'), item, projectId: project.id!, options: { ...itemOptions.value, allowTax: true },
-      searchItemPlaceHolder: searchItemPlaceHolder.value,
+      searchItemPlaceHolder: searchItemPlaceHolder.value, documentTax: project.tax,
     })
     if (!choice) return
     const index = item ? project.items!.findIndex(({ id }) => id === item.id) : -1

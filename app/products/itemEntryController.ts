@@ -1,0 +1,210 @@
+import { computed, nextTick, reactive, ref, shallowRef, watch } from 'vue'
+import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
+import { itemProviderFilter, type ItemProvider } from '../../model/documents/itemProviderFilter'
+import { build } from '../../model/documents/itemUnitText'
+import { isForm, type ProductItem } from '../../model/documents/productItem'
+import { ProductType } from '../../model/documents/customItem'
+import type { Tax } from '../../model/documents/tax'
+import { isVisible } from '../../model/accessRights'
+import { allUnits, findUnit, unitDuo } from '../../model/measures/units'
+import { itemProvider } from '../controls/search/itemProvider'
+import { analyticsService } from '../core/device/analytics'
+import { alert } from '../core/dialogs/messages'
+import { debounceRunner } from '../core/records/debounceRunner'
+import { newestOnly } from '../core/records/newestOnly'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { isSignedIn } from '../core/user/signedIn'
+import { userService } from '../core/user/userService'
+import type { LineOptions } from '../project/documentLines'
+import { editTax } from '../project/editTax'
+import { shoppingList } from '../project/shoppingListService'
+import { productService, type PastPrice, type PastQuantity } from './productService'
+
+/** The fields of an entry, in their order. The description is filled in on the side. */
+export type Step = 'item' | 'quantity' | 'price'
+
+export interface ItemEntry {
+  name: string
+  description: string
+  /** What was chosen from the catalogue. */
+  product?: ProductItem
+  quantity: number | null
+  price: number | null
+  /** As unitDuo writes it; null counts in items. */
+  unit: string | null
+  tax?: Tax | null
+}
+
+interface Options {
+  known?: Partial<ItemEntry>
+  /** Limits the search, in place of the user's choice where to look. */
+  selector?: string
+  projectId?: number | string | null
+  /** Where a line without a tax of its own begins. */
+  documentTax?: Tax | null
+  options: LineOptions & { hideDescription?: boolean, readOnlyPrice?: boolean }
+  /** Only picks something that exists. */
+  selectionOnly?: boolean
+  add: (entry: ItemEntry) => void
+  /** A template was chosen, which has questions of its own. */
+  openForm: (item: ProductItem) => void
+}
+
+/** Enters a line in a few keystrokes: the item, its quantity and its price, each with what was entered for it before. */
+export function itemEntryController({ known, selector, projectId, documentTax, options, selectionOnly, add, openForm }: Options) {
+  const profile = getUserProfile()
+  const entry = reactive<ItemEntry>({ name: '', description: '', quantity: 1, price: null, unit: null, ...known })
+  const step = ref<Step>('item')
+  const isSelectionOnly = !!options.hideQuantity && !!options.hidePrice
+  const steps: Step[] = ['item', ...options.hideQuantity ? [] : ['quantity' as const], ...options.hidePrice ? [] : ['price' as const]]
+
+  const found = shallowRef<ProductItem[] | null>(null)
+  const highlighted = ref(0)
+  const isListOpen = ref(false)
+  const isModified = ref(false)
+  const search = debounceRunner(250)
+  const question = newestOnly()
+  const providerOptions = { allowProviders: !!profile.allowProviderItems, allowTemplates: isVisible(profile.forms) }
+
+  function searchItems() {
+    isListOpen.value = true
+    const text = entry.name
+    const ask = async () => {
+      const isNewest = question()
+      const items = await productService.searchProducts({
+        search: text, selector: selector ?? itemProviderFilter.build(itemProvider.value, providerOptions), skip: 0, limit: 40, projectId,
+        // Without an answer what is typed still becomes a line.
+      }).catch(() => [])
+      if (!isNewest()) return
+      found.value = items
+      const exact = items.findIndex(({ label }) => label === text)
+      highlighted.value = Math.max(exact, 0)
+      entry.product = exact < 0 ? undefined : items[exact]
+    }
+    if (text) search.run(ask)
+    else search.runNow(ask)
+  }
+
+  function typeName(text: string) {
+    entry.name = text
+    shoppingList.lastProductTypedInSearch = text
+    isModified.value = true
+    searchItems()
+  }
+
+  // ---- Steps ----
+
+  const history = shallowRef<(PastQuantity | PastPrice)[]>([])
+  async function loadHistory() {
+    history.value = []
+    const { productMappingId, customItemId } = entry.product?.value ?? {}
+    const id = productMappingId ?? customItemId
+    if (!id || !isSignedIn() || step.value === 'item') return
+    const asked = step.value
+    const past = await (asked === 'quantity' ? productService.getQuantityHistory(id, 40) : productService.getPriceHistory(id, 40)).catch(() => [])
+    if (step.value === asked) history.value = past
+  }
+
+  function goTo(next: Step) {
+    if (step.value === next) return
+    step.value = next
+    analyticsService.sendEvent('step', next)
+    isListOpen.value = next === 'item' && isSelectionOnly
+    loadHistory()
+  }
+
+  const next = () => {
+    const following = steps[steps.indexOf(step.value) + 1]
+    if (following) goTo(following)
+    else finish()
+  }
+  const previous = () => {
+    const before = steps[steps.indexOf(step.value) - 1]
+    if (before) goTo(before)
+  }
+
+  function choose(item: ProductItem) {
+    analyticsService.sendEvent('item-click', item.label)
+    if (isForm(item)) return openForm(item)
+    const { estimatedUnitPrice, defaultUnitCategory, defaultUnit } = item.value ?? {}
+    Object.assign(entry, {
+      product: item, name: item.label, description: item.description && item.description !== item.label ? item.description : '',
+      price: estimatedUnitPrice ?? null, unit: unitDuo.build(defaultUnitCategory, defaultUnit),
+    })
+    isModified.value = true
+    isListOpen.value = false
+    next()
+  }
+
+  /** What was typed becomes the line, whatever the catalogue has. */
+  function takeTyped() {
+    if (!entry.name.trim()) return
+    if (isSelectionOnly && found.value?.length) return choose(found.value[highlighted.value])
+    next()
+  }
+
+  async function finish() {
+    if (!entry.name.trim()) {
+      await alert({ caption: res('MENU.PRODUCT'), msg: res('ITEMS.PROVIDENAME') })
+      return goTo('item')
+    }
+    analyticsService.sendEvent('do-add-item')
+    add({ ...entry, name: entry.name.trim() })
+  }
+
+  // ---- Units, sums, tax ----
+
+  const category = computed(() => entry.product?.value?.unitCategory)
+  const units = computed(() => allUnits.filter((unit) => !unit.category || !category.value || unit.category === category.value))
+  /** Boards of 8 feet are sold by the piece, and people count in feet. */
+  const pieces = computed(() => {
+    const { unitCategory, unit, unitQuantity } = entry.product?.value ?? {}
+    const typed = unitDuo.parse(entry.unit)
+    return convertQuantityWithUnitToPerItem(entry.quantity, unitCategory, unit, unitQuantity, typed.unitCategory, typed.unit)
+  })
+  const sums = computed(() => {
+    const { unitCategory, unit } = unitDuo.parse(entry.unit)
+    const product = { ...entry.product?.value, defaultUnitCategory: unitCategory, defaultUnit: unit }
+    return build({ customQuantity: entry.quantity, price: entry.price, model: entry.product, itemUnitDuo: entry.unit }, product,
+      { text: res, currency: userService.getCurrency() })
+  })
+  const unitLabel = computed(() => {
+    const { unitCategory, unit } = unitDuo.parse(entry.unit)
+    const known = unit ? findUnit(unitCategory, unit) : undefined
+    return known && res(known.name)
+  })
+
+  async function changeTax() {
+    analyticsService.sendEvent('item-tax-edit')
+    const changed = await editTax(entry.tax ?? documentTax, { isItem: true })
+    if (!changed) return
+    entry.tax = changed.answer === 'reset' ? null : changed.tax
+    isModified.value = true
+  }
+
+  watch(itemProvider, searchItems)
+  if (isSelectionOnly || !known?.name) nextTick(searchItems)
+
+  return reactive({
+    entry, step, steps, found, highlighted, isListOpen, isModified, isSelectionOnly, selectionOnly, providerOptions, history, units, pieces, sums, unitLabel,
+    hasProviders: !selector,
+    allowsUnits: !!profile.allowItemUnits && !options.hideQuantity,
+    allowsTax: !!profile.allowItemCustomTax && !!options.allowTax && !isSelectionOnly,
+    hasDescription: isSignedIn() && !isSelectionOnly && !!profile.allowItemDescription && !options.hideDescription,
+    /** Hours are work, everything else a thing. */
+    type: computed(() => (entry.unit === 'time-h' ? ProductType.Service : ProductType.Product)),
+    typeName, searchItems, goTo, next, previous, choose, takeTyped, finish, changeTax,
+    openTemplates: () => { itemProvider.value = 4 as ItemProvider.Templates },
+    moveHighlight(by: number) {
+      highlighted.value = Math.min(Math.max(highlighted.value + by, 0), (found.value?.length ?? 1) - 1)
+    },
+    takePast(past: PastQuantity | PastPrice) {
+      if ('quantity' in past) entry.quantity = past.quantity
+      else entry.price = past.price
+      isModified.value = true
+      next()
+    },
+  })
+}
+export type ItemEntryView = ReturnType<typeof itemEntryController>
