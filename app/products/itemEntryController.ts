@@ -187,7 +187,8 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   if (isSelectionOnly || !known?.name) nextTick(searchItems)
 
   return reactive({
-    entry, step, steps, found, highlighted, isListOpen, isModified, isSelectionOnly, selectionOnly, providerOptions, history, units, pieces, sums, unitLabel,
+    entry, step, steps, found, highlighted, isListOpen, isModified, isSelectionOnly, selectionOnly, providerOptions, history, units,
+    pieces, sums, unitLabel,
     hasProviders: !selector,
     allowsUnits: !!profile.allowItemUnits && !options.hideQuantity,
     allowsTax: !!profile.allowItemCustomTax && !!options.allowTax && !isSelectionOnly,
