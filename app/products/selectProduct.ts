@@ -34,7 +34,8 @@ export async function selectProduct({ title, item, projectId, options, searchIte
   const { productId, attributeGroupId, productMappingId, customItemId, customProductMappingId } = product?.value ?? {}
   answer({
     customName: name, description, productId: productId ?? item?.productId, attributeGroupId,
-    productMappingId: productMappingId ?? customItemId, customProductMappingId, inputQuantity: quantity, customQuantity: quantity, customPrice: price, ...unitDuo.parse(unit), tax,
+    productMappingId: productMappingId ?? customItemId, customProductMappingId,
+    inputQuantity: quantity, customQuantity: quantity, customPrice: price, ...unitDuo.parse(unit), tax,
   })
 }
 
