@@ -1,6 +1,6 @@
 import { ClientStatus, clientRecord } from '../model/client'
 import { sql, word } from './core/database'
-import type { House } from './core/house'
+import type { Frame } from './core/frame'
 import { notFound } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask } from './core/route'
@@ -8,9 +8,9 @@ import type { Ask } from './core/route'
 const address = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'country'] as const
 
 /** The clients of all businesses, with their contacts and properties. */
-export function clientStore(house: House) {
-  const { db } = house
-  const clients = resource(house, 'client', {
+export function clientStore(frame: Frame) {
+  const { db } = frame
+  const clients = resource(frame, 'client', {
     record: clientRecord,
     right: 'clients',
     columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'draftOn', 'postedOn'],

@@ -5,9 +5,10 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sortItems } from '../model/forms/elementOrder'
 import { number, record, text } from '../model/record'
+import type { Clients } from './clientStore'
 import { sql, word } from './core/database'
 import { dayIn, laterDay } from './core/days'
-import type { House } from './core/house'
+import type { Frame } from './core/frame'
 import { forbidden, notFound, Refusal } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask } from './core/route'
@@ -31,11 +32,11 @@ export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !==
 const references = ['clientId', 'propertyId', 'parentProjectId'] as const
 
 /** Estimates, invoices, jobs, projects and all other documents of all businesses. */
-export function documentStore(house: House) {
-  const { db, clients, links, takenOver } = house
+export function documentStore(frame: Frame, clients: Clients) {
+  const { db, links, takenOver } = frame
   const lines = lineStore(db)
   eventTable(db)
-  const documents = resource(house, 'project', {
+  const documents = resource(frame, 'project', {
     record: storedRecord,
     right: { column: 'typeId', sections: projectSections },
     columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'assignee', 'assigneeGroupId', 'clientId', 'dueOn', 'name'],
@@ -73,7 +74,7 @@ export function documentStore(house: House) {
       const event = ask && statusEvents[next.status ?? ProjectStatus.Draft]
       if (event) noteEvent(db, next.id, event)
       // Strangers change nothing but their answer.
-      if (ask && !isOwn(ask, next.id)) tellOwner(house, ask, next, next.status === ProjectStatus.Accepted ? 'accepted' : 'declined')
+      if (ask && !isOwn(ask, next.id)) tellOwner(frame, ask, next, next.status === ProjectStatus.Accepted ? 'accepted' : 'declined')
     },
   })
   type Stored = NonNullable<ReturnType<typeof documents.get>>

@@ -1,9 +1,4 @@
-import * as v from 'valibot'
-import { isNewProjectId } from '../model/documents/projectId'
-import { digits } from '../model/record'
 import { sql, type Database } from './core/database'
-import type { House } from './core/house'
-import { check } from './core/refusal'
 
 /** What happened to a document. The history names an event by its number: the text EVT.<number>, or one that several share. */
 export enum DocumentEvent {
@@ -25,9 +20,9 @@ export function noteEvent(db: Database, project: number, eventType: DocumentEven
 
 /** The last one of its kind. */
 export const lastEvent = (db: Database, project: number, eventType: DocumentEvent) =>
-  db.get<Row>(sql`select id, createdOn, eventType, value from event where project = ${project} and eventType = ${eventType} order by id desc limit 1`)
+  db.get<LoggedEvent>(sql`select id, createdOn, eventType, value from event where project = ${project} and eventType = ${eventType} order by id desc limit 1`)
 
-interface Row { id: number, createdOn: string, eventType: DocumentEvent, value: string | null }
+export interface LoggedEvent { id: number, createdOn: string, eventType: DocumentEvent, value: string | null }
 
 /** The table stands before the first document. */
 export function eventTable(db: Database) {
@@ -36,22 +31,4 @@ export function eventTable(db: Database) {
     createdOn text not null, eventType integer not null, value text)`)
   db.run(sql`create index if not exists event_project on event (project)`)
   db.run(sql`create index if not exists event_type on event (workspace, eventType)`)
-}
-
-export function eventLog({ route, db, documents }: House) {
-  const newest = v.object({ type: digits, take: v.optional(digits, 50) })
-
-  /** The newest events of one kind of the whole business. */
-  route('GET eventlog', 'user', ({ caller, query }) => {
-    const { type, take } = check(newest, query)
-    return db.all<Row>(sql`select id, createdOn, eventType, value from event
-      where workspace = ${caller.workspace} and eventType = ${type} order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
-  })
-
-  /** The history is for the own business alone: it tells addresses, prices and who looked when. */
-  route('GET eventlog/:id', 'anyone', (ask) => {
-    if (isNewProjectId(ask.params.id)) return []
-    const { id } = documents.read(ask, ask.params.id)
-    return documents.isOwn(ask, id) ? db.all<Row>(sql`select id, createdOn, eventType, value from event where project = ${id} order by id desc`) : []
-  })
 }

@@ -3,7 +3,7 @@ import { emailValidator } from '../model/emailValidator'
 import { digits, flag } from '../model/record'
 import type { Caller } from './core/callers'
 import { sql, type Database } from './core/database'
-import type { House } from './core/house'
+import type { Frame } from './core/frame'
 import { sendMail, sendText } from './core/outbox'
 import { check, notFound, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
@@ -14,7 +14,7 @@ import { userName } from './user'
 
 /** Everything that is sent or linked goes through one address. The rooms say what their actions do:
  *  house.shareActions.set(ShareAction.Permalink, (ask) => ({ url })) */
-export function share({ route, db, shareActions }: House) {
+export function share({ route, db, shareActions }: Frame) {
   // Each mail has an id of its own, by which whoever got it can refuse all further ones of that business.
   db.run(sql`create table if not exists mailing (
     id text primary key, workspace integer not null references workspace, email text not null collate nocase, refused integer not null default 0)`)
@@ -63,7 +63,7 @@ export function senderName(db: Database, { user, workspace }: Caller) {
 export const inLanguage = (language: Language, path: string) => `${language === 'es' ? '' : `/${language}`}${path}`
 
 /** The address of a page as a client gets it, in the language of the sender: /feed/... becomes https://.../fr/feed/... */
-export const pageLink = ({ settings }: House, { request, language }: Ask, path = '') =>
+export const pageLink = ({ settings }: Frame, { request, language }: Ask, path = '') =>
   siteOf(request, settings.address) + inLanguage(language, path)
 
 interface Mail {
@@ -77,8 +77,8 @@ interface Mail {
 }
 
 /** Writes to a client in the name of who asks. */
-export function mailToClient(house: House, ask: MemberAsk, { email, subject, body, path, urlLabel }: Mail) {
-  const { db, settings } = house
+export function mailToClient(frame: Frame, ask: MemberAsk, { email, subject, body, path, urlLabel }: Mail) {
+  const { db, settings } = frame
   const { caller: { user, workspace }, language } = ask
   const addresses = email.split(/[;,]/).map((address) => address.trim()).filter(Boolean)
   if (!addresses.length || !addresses.every(emailValidator.isValid)) throw new Refusal(400, 'badEmail')
@@ -89,14 +89,14 @@ export function mailToClient(house: House, ask: MemberAsk, { email, subject, bod
   for (const to of addresses) {
     const id = newSecret()
     db.run(sql`insert into mailing (id, workspace, email) values (${id}, ${workspace}, ${to})`)
-    const link = path && [urlLabel, pageLink(house, ask, path)].filter(Boolean).join(':\n')
-    const text = [body, link, `${say(language, 'unsubscribe')}:\n${pageLink(house, ask, `/unsubscribe/${id}`)}`].filter(Boolean).join('\n\n')
+    const link = path && [urlLabel, pageLink(frame, ask, path)].filter(Boolean).join(':\n')
+    const text = [body, link, `${say(language, 'unsubscribe')}:\n${pageLink(frame, ask, `/unsubscribe/${id}`)}`].filter(Boolean).join('\n\n')
     sendMail(settings.data, { to, replyTo: sender?.email, subject, text })
   }
 }
 
 /** Sends a text message, with a link when there is a page to open. */
-export function textToClient(house: House, ask: Ask, { phone, body, path }: { phone: string, body: string, path?: string }) {
+export function textToClient(frame: Frame, ask: Ask, { phone, body, path }: { phone: string, body: string, path?: string }) {
   if (!/\d/.test(phone)) throw new Refusal(400, 'invalid', 'phone')
-  sendText(house.settings.data, { to: phone, text: [body, path && pageLink(house, ask, path)].filter(Boolean).join('\n\n') })
+  sendText(frame.settings.data, { to: phone, text: [body, path && pageLink(frame, ask, path)].filter(Boolean).join('\n\n') })
 }

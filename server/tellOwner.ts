@@ -1,6 +1,6 @@
 import { getBaseUrls } from '../model/documents/projectHelper'
 import type { Project } from '../model/documents/project'
-import type { House } from './core/house'
+import type { Frame } from './core/frame'
 import { sendMail } from './core/outbox'
 import type { Ask } from './core/route'
 import { siteOf } from './core/site'
@@ -9,7 +9,7 @@ import { inLanguage } from './share'
 import { settingsOf } from './user'
 
 /** A mail to whoever sent a document, about what the client did with it. Its link leads to the document. */
-export function tellOwner({ db, settings }: House, { request }: Ask, project: Project & { id: number, userId: number }, key: TextKey) {
+export function tellOwner({ db, settings }: Frame, { request }: Ask, project: Project & { id: number, userId: number }, key: TextKey) {
   const { email, lang } = settingsOf(db, project.userId)
   if (!email) return
   const language = lang ?? 'en'

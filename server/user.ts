@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { guestProfile, userSettings, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
 import { sql, type Database } from './core/database'
-import type { House } from './core/house'
+import type { Frame } from './core/frame'
 import { check, merged, Refusal } from './core/refusal'
 
 interface Row {
@@ -20,7 +20,7 @@ const rowOf = (db: Database, user: number) =>
   db.get<Row>(sql`select user.*, business from user join workspace on workspace.id = user.workspace where user.id = ${user}`)!
 
 /** The user's own settings, and what the application may do for them in the current business. */
-export function user({ route, db }: House) {
+export function user({ route, db }: Frame) {
   route('GET user', 'user', ({ caller }) => settingsOf(db, caller.user))
 
   route('PUT user', 'user', ({ caller, body }) => {

@@ -11,6 +11,7 @@ install()
 const { chromium } = await import('playwright')
 const { runnerImport } = await import('vite')
 const { findBrowser } = await import('./browser.js')
+const { timeLists } = await import('./benchLists.js')
 
 const rounds = 15
 const emptyPage = 'build/app/bench-empty.html'
@@ -108,6 +109,8 @@ async function addUp(count) {
 }
 
 await build()
+console.log('\nHow long do lists take on the server?')
+console.table(await timeLists())
 writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
 const { url, stop } = await startProduct()
 const browser = await chromium.launch({ executablePath: findBrowser() })

@@ -24,7 +24,7 @@ function fingerprint() {
 export async function build() {
   const print = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === print) return
-  console.log('Building...')
+  console.log('Building the application...')
   const vite = await import('vite')
   await vite.build({ logLevel: 'warn' })
   await vite.build({

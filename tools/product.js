@@ -5,8 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 /** Answers its address, its folder, which goes when it ends, and `stop`. */
-export function startProduct() {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+export function startProduct(data = mkdtempSync(join(tmpdir(), 'bildora-'))) {
   return new Promise((resolve, reject) => {
     const env = { ...process.env, PORT: '0', BILDORA_DATA: data }
     const server = spawn(process.execPath, ['tools/start.js'], { stdio: ['ignore', 'pipe', 'inherit'], env })

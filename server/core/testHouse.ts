@@ -6,10 +6,12 @@ import { TeamRole } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { createServer } from './createServer'
 import { sql } from './database'
-import type { House, Options } from './house'
+import type { Options } from './frame'
+import type { House, Room } from './house'
 
 /** A server of its own with an empty folder, for one test. `ask` answers status and data, as the application would read them. */
-export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), rooms = [], ...options }: Partial<Options> = {}) {
+export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), rooms = [], ...options }:
+  Partial<Options> & { rooms?: Room[] } = {}) {
   let db!: House['db']
   const server = await createServer({ data, passwordCost: 1024, ...options, rooms: [...rooms, (house) => { db = house.db }] })
   onTestFinished(async () => {

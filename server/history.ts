@@ -1,0 +1,26 @@
+import * as v from 'valibot'
+import { isNewProjectId } from '../model/documents/projectId'
+import { digits } from '../model/record'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import { check } from './core/refusal'
+import type { LoggedEvent } from './eventLog'
+
+/** What happened to documents, for the people of the business. */
+export function history({ route, db, documents }: House) {
+  const newest = v.object({ type: digits, take: v.optional(digits, 50) })
+
+  /** The newest events of one kind of the whole business. */
+  route('GET eventlog', 'user', ({ caller, query }) => {
+    const { type, take } = check(newest, query)
+    return db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event
+      where workspace = ${caller.workspace} and eventType = ${type} order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
+  })
+
+  /** The history is for the own business alone: it tells addresses, prices and who looked when. */
+  route('GET eventlog/:id', 'anyone', (ask) => {
+    if (isNewProjectId(ask.params.id)) return []
+    const { id } = documents.read(ask, ask.params.id)
+    return documents.isOwn(ask, id) ? db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event where project = ${id} order by id desc`) : []
+  })
+}
