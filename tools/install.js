@@ -6,7 +6,7 @@ export function install() {
   const wanted = readFileSync('package-lock.json', 'utf8')
   const stamp = 'node_modules/.installed'
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
-  console.log(existsSync(stamp) ? 'Installing what has changed...' : 'Installing. This first start takes longest, about a minute...')
+  console.log(existsSync(stamp) ? 'Installing what has changed...' : 'Installing. The first start takes longest...')
   execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit' })
   writeFileSync(stamp, wanted)
 }
