@@ -32,7 +32,7 @@ test('visitors see what their answers come to; nothing is stored', async () => {
   expect(data).not.toHaveProperty('estimatedCostLow')
   const broken = { ...deck, script: 'local a\naddItem{quantity = a * 2}' }
   expect(await ask('POST calc', framed(broken), { 'accept-language': 'fr' }))
-    .toMatchObject({ status: 400, data: { errorMsg: 'Script, ligne 2 : il manque une réponse.' } })
+    .toMatchObject({ status: 400, data: { errorMsg: 'Ligne 2: "a" n’a pas de valeur.', line: 2 } })
 })
 
 test('a filled template becomes a part of a document; answered anew it keeps what was changed by hand', async () => {

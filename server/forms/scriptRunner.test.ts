@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { Refusal } from '../core/refusal'
 import { scriptRunner } from './scriptRunner'
 
-const form = { type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' } }
+const form = {
+  type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' }, depth: { type: 101, name: 'Depth' },
+}
 
 test('a script reads the answers, sets fields of its form and adds lines', async () => {
   const script = `
@@ -13,7 +15,7 @@ test('a script reads the answers, sets fields of its form and adds lines', async
     addItem{name = 'Board', quantity = math.ceil(4 / 0.14), price = 9.5, total = 1}
     addItem{name = 'Nails', quantity = 1 / 0, price = {}}`
   expect(await scriptRunner()('me', script, form)).toEqual({
-    form: { name: 'Deck', width: { visible: false }, wood: { name: 'Bois é', value: 2 } },
+    form: { name: 'Deck', width: { visible: false }, wood: { name: 'Bois é', value: 2 }, depth: { name: 'Depth' } },
     items: [{ name: 'Board', quantity: 29, price: 9.5 }, { name: 'Nails' }],
   })
 })
@@ -22,7 +24,8 @@ const impatient = scriptRunner({ milliseconds: 700 })
 const endless = 'while true do end'
 test.each([
   ['an error names its line', 'local x\nx.y = 1', 'scriptLine', "2: attempt to index a nil value (local 'x')"],
-  ['a question has no answer yet', 'local area = form.width.value * form.wood.amount', 'scriptNoAnswer', '1'],
+  ['a question has no answer yet', '\nlocal area = form.width.value * form.depth.value', 'scriptNoAnswer', '2: "Depth"'],
+  ['a variable has no value', 'local area = form.width.value * width', 'scriptNoAnswer', '1: "width"'],
   ['so does a typing error', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
   ['no files, no network, no way to more', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
   ['endless', endless, 'scriptTooLong', undefined],

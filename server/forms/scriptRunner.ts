@@ -60,7 +60,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
       idle.delete(worker)
       worker.terminate()
     }, idleSeconds * 1000).unref())
-    if ('error' in answer) throw explained(answer.error)
+    if ('error' in answer) throw explained(answer.error, script, form)
     return { ...answer, items: Object.values(answer.items) }
   }
 
@@ -79,10 +79,21 @@ const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) =
   worker.removeAllListeners().on('error', () => {}).once('exit', () => resolve(undefined)).once('message', resolve)
 })
 
-function explained(error: string) {
+function explained(error: string, script: string, form: ElementData) {
   if (error === 'not enough memory') return new Refusal(400, 'scriptTooLarge')
-  const [, place, line] = /^script:((\d+): .*)/s.exec(error) ?? []
-  // Forms are calculated while they are filled in.
-  if (line && /(arithmetic|compare|concatenate).* nil/.test(error)) return new Refusal(400, 'scriptNoAnswer', line)
-  return place ? new Refusal(400, 'scriptLine', place) : new Refusal(400, 'scriptFailed', error)
+  const [, number, message] = /^script:(\d+): (.*)/s.exec(error) ?? []
+  if (!number) return new Refusal(400, 'scriptFailed', error)
+  const place = { line: Number(number) }
+  // Forms are calculated while they are filled in, so many an answer is still missing.
+  const isMissing = /(arithmetic|compare|concatenate).* nil/.test(message)
+  const name = isMissing && (unanswered(script.split('\n')[place.line - 1], form) ?? /'(\w+)'/.exec(message)?.[1])
+  return name ? new Refusal(400, 'scriptNoAnswer', `${number}: "${name}"`, place) : new Refusal(400, 'scriptLine', `${number}: ${message}`, place)
+}
+
+/** The first question without an answer that a line of a script reads: form.width.value */
+function unanswered(line: string, form: ElementData) {
+  for (const [, path] of line.matchAll(/\bform\.([\w.]+)\.value\b/g)) {
+    const element = path.split('.').reduce<ElementData | undefined>((data, name) => data?.[name] as ElementData | undefined, form)
+    if (element && element.value == null) return element.name
+  }
 }
