@@ -1,0 +1,109 @@
+import { isEditable } from '../../model/accessRights'
+import type { ProjectListEntry } from '../../model/documents/project'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { UserProfile } from '../../model/user'
+import { analyticsService } from '../core/device/analytics'
+import { broadcast, hasListener, on } from '../core/events'
+import { backHome } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { pagedList, type ListTab } from '../core/records/pagedList'
+import { remembered } from '../core/records/remembered'
+import { findText, type TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import type { CreateRequest } from './createDocument'
+import { projectService } from './projectService'
+
+type Section = 'estimates' | 'invoices' | 'jobs' | 'projects' | 'requests'
+
+interface DocumentList {
+  /** The path of its request. */
+  type: string
+  title: TextKey
+  search: TextKey
+  empty?: TextKey
+  emptyWeb: TextKey
+  /** How the address of an entry begins. */
+  baseUrl: string
+  /** Names the stored tab and status; jobs and projects share them. */
+  tabKey: string
+  statusKey: string
+  status: Status
+  statuses: Status[]
+  create?: {
+    label: TextKey, right: Section, request?: CreateRequest
+    event: 'new-estimate' | 'new-invoice' | 'new-job' | 'new-project' | 'new-request'
+  }
+  event?: string
+  hasTemplates?: boolean
+}
+
+const {
+  All, Draft, Pending, Sent, Failed, Viewed, Accepted, Declined, Invoiced, Archived, Deleted, Overdue, Paid, Unpaid, Refunded, Canceled,
+  Todo, InProgress, Done, BidRequested,
+} = Status
+const tasks = { tabKey: 'ProjectTab', statusKey: 'WorkOrderStatusFilter', status: Done, statuses: [All, Draft, Todo, InProgress, Done, Archived, Deleted] }
+
+/** What the lists of documents do otherwise. */
+export const documentLists = {
+  estimates: {
+    type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate',
+    tabKey: 'EstimateTab', statusKey: 'EstimateStatusFilter', status: Accepted,
+    statuses: [All, Draft, Pending, Sent, Failed, Viewed, Accepted, Declined, Invoiced, Archived, Deleted],
+    create: { label: 'ESTIMATES.NEWESTIMATE', event: 'new-estimate', right: 'estimates' }, event: 'estimates-tab', hasTemplates: true,
+  },
+  invoices: {
+    type: 'invoices', title: 'INVOICES.TITLE', search: 'INVOICES.SEARCH', emptyWeb: 'INVOICES.EMPTYWEB', baseUrl: 'invoice',
+    tabKey: 'InvoiceTab', statusKey: 'InvoiceStatusFilter', status: Paid,
+    statuses: [All, Draft, Pending, Sent, Failed, Viewed, Overdue, Paid, Unpaid, Refunded, Declined, Canceled, Archived, Deleted],
+    create: { label: 'INVOICES.NEWINVOICE', event: 'new-invoice', right: 'invoices' }, event: 'invoices-tab',
+  },
+  jobs: {
+    type: 'workorders', title: 'JOBS.TITLE', search: 'JOBS.SEARCH', emptyWeb: 'JOBS.EMPTYWEB', baseUrl: 'job', ...tasks,
+    create: { label: 'JOB.NEW', event: 'new-job', right: 'jobs' }, event: 'jobs-tab',
+  },
+  projects: {
+    type: 'projects', title: 'PROJECTS.TITLE', search: 'PROJECTS.SEARCH', emptyWeb: 'PROJECTS.EMPTYWEB', baseUrl: 'project/backlog', ...tasks,
+    create: { label: 'PROJECT.NEW', event: 'new-project', right: 'projects', request: { page: 'props' } }, event: 'projects-tab',
+  },
+  leads: {
+    type: 'leads', title: 'MENU.LEADS', search: 'LEADS.SEARCH', empty: 'LEADS.EMPTY', emptyWeb: 'LEADS.EMPTY', baseUrl: 'lead',
+    tabKey: 'LeadTab', statusKey: 'LeadStatusFilter', status: Accepted, statuses: [All, BidRequested, Viewed, Accepted, Declined],
+  },
+  requests: {
+    type: 'requests', title: 'MENU.REQUESTS', search: 'REQUESTS.SEARCH', empty: 'REQUESTS.EMPTY', emptyWeb: 'REQUESTS.EMPTYWEB', baseUrl: 'request',
+    tabKey: 'RequestTab', statusKey: 'RequestStatusFilter', status: All, statuses: [All, Draft, BidRequested, Canceled],
+    create: { label: 'REQUESTS.NEW', event: 'new-request', right: 'requests' },
+  },
+} satisfies Record<string, DocumentList>
+export type DocumentListName = keyof typeof documentLists
+
+const tabs: Partial<Record<ListTab, TextKey>> = { focus: 'QV.FOCUSED', all: 'QV.ALL', found: 'QV.FILTER' }
+
+/** The screen of a list of documents. */
+export function projectsBaseController(name: DocumentListName) {
+  const kind: DocumentList = documentLists[name]
+  useScreen({ title: kind.title, back: backHome })
+  const tab = remembered<ListTab>(kind.tabKey, 'focus', ['focus', 'all', 'found', 'template'])
+  // Templates are looked up now and then: the next visit begins with what wants a look.
+  if (tab.value === 'template') tab.value = 'focus'
+  const status = remembered<number>(kind.statusKey, kind.status)
+  const list = pagedList<ProjectListEntry>(kind.type, (query) => projectService.getProjects(kind.type, query), { tab, status })
+  on('preferred-store-changed', list.reload)
+
+  const { create } = kind
+  return {
+    kind, list, status,
+    statusItems: kind.statuses.map((entry) => ({
+      label: findText(`STATUS.${entry}`), selected: () => status.value === entry, callback: () => { status.value = entry },
+    })),
+    tabs: () => (kind.hasTemplates && (list.lists.template?.items.length || list.tab === 'template')
+      ? { ...tabs, template: 'ESTIMATES.ESTIMATETEMPLATE' as const }
+      : tabs),
+    /** Nothing when the user may not create one, or nobody would open it. */
+    newDocument: () => {
+      const right = create && getUserProfile()[create.right as keyof UserProfile & Section]
+      return create && hasListener(create.event) && isEditable(right) ? () => broadcast(create.event, create.request) : undefined
+    },
+    tabChosen: (chosen: ListTab) => { if (kind.event) analyticsService.sendEvent(kind.event, chosen) },
+  }
+}
