@@ -1,19 +1,25 @@
 import type { FastifyRequest } from 'fastify'
 import * as v from 'valibot'
 import { TeamRole } from '../model/accessRights'
-import { businessSettings, type BusinessSettings } from '../model/business'
+import { businessSettings, type BusinessSettings, type Showroom } from '../model/business'
 import { taxRecord, type Tax } from '../model/documents/tax'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
 import { check, merged, Refusal } from './core/refusal'
-import type { MemberAsk } from './core/route'
+import type { Ask, MemberAsk } from './core/route'
 import { wayBack } from './core/site'
 import { html, showPage } from './core/smallPage'
 import { say } from './core/texts'
 import { issueToken, spendToken } from './core/tokens'
+import { userName } from './user'
+
+const shownToClients = [
+  'name', 'logoId', 'tel1', 'email', 'addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'country', 'latitude', 'longitude',
+  'website', 'about', 'bio',
+] as const
 
 /** The business that a workspace becomes once its owner has described it. */
-export function business({ route, db }: House) {
+export function business({ route, db, links }: House) {
   const textOf = (workspace: number, part: 'business' | 'tax') =>
     db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {
@@ -39,10 +45,21 @@ export function business({ route, db }: House) {
     return settingsOf(ask)
   })
 
-  route('GET showroom', 'anyone', ({ caller }) => {
-    const settings = caller && read<BusinessSettings>(caller.workspace, 'business')
-    return settings ? { id: caller.workspace, name: settings.name, logoId: settings.logoId } : {}
-  })
+  /** As its clients see it: the own business, or the sender of what a link opens. */
+  function showroom({ caller, query: { shareId } }: Ask, id?: string): Showroom {
+    const senders = shareId ? links.flatMap((link) => link(shareId)?.showroom ?? []) : []
+    const workspace = senders.length ? Number(senders[0]) : caller?.workspace
+    if (!workspace || (id && Number(id) !== workspace)) return {}
+    const settings = read<BusinessSettings>(workspace, 'business')
+    // Whoever has not described a business yet signs with their own name.
+    if (!settings) return senders.length ? { name: ownerName(workspace) } : {}
+    const shown = Object.fromEntries(shownToClients.map((field) => [field, settings[field]]))
+    return { ...shown, id: workspace, canEdit: caller?.workspace === workspace && caller.isOwner }
+  }
+  const ownerName = (workspace: number) =>
+    userName(db, db.get<{ user: number }>(sql`select user from member where workspace = ${workspace} and role = ${TeamRole.Owner}`)!.user)
+  route('GET showroom', 'anyone', (ask) => showroom(ask))
+  route('GET showroom/:id', 'anyone', (ask) => showroom(ask, ask.params.id))
 
   const taxOf = ({ caller: { workspace } }: MemberAsk) =>
     ({ ...read<Tax>(workspace, 'tax'), creditCardPaymentConnected: !!read<BusinessSettings>(workspace, 'business')?.stripeUserId })

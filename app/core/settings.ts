@@ -22,6 +22,10 @@ export const settings = {
   captchaScript: import.meta.env.VITE_CAPTCHA_SCRIPT ?? '',
   captchaName: import.meta.env.VITE_CAPTCHA_NAME ?? '',
 
+  /** The script of a voice service and the name under which that defines its device. Without them calls go from one tab to another. */
+  voiceScript: import.meta.env.VITE_VOICE_SCRIPT ?? '',
+  voiceName: import.meta.env.VITE_VOICE_NAME ?? '',
+
   /** Pages of the phone apps in their stores. */
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
   iosStore: import.meta.env.VITE_IOS_STORE ?? '',

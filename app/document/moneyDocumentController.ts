@@ -68,7 +68,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     if (!await checkSignature()) return
     await base.ensureStored()
     await base.beforeChanging(() => {
-      broadcast('show-share', { project: project(), client: view.client, showroom: view.showroom, showEmail: true, ...more })
+      broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, ...more })
     })
   })
   const edit = () => { base.enableEdition(() => {}) }
@@ -187,7 +187,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
       ? action(res('QV.TAKEPAYMENT'), () => openPayments({ tab: 'payment', paymentType: 'stripe' }), () => !project().isTemplate && canPay())
       : action(res('QV.CREATEINVOICE'), createInvoice, () => hasRight(getUserProfile().invoices)),
     action(res('QV.SENDTOCLIENT'), () => send(), canSend),
-    ...isInvoice ? [action(res('BD.SENDREMINDER'), () => send({ sendReminder: true }), isOverdue)] : [],
+    ...isInvoice ? [action(res('BD.SENDREMINDER'), () => send({ reminder: true }), isOverdue)] : [],
   ]
   function canPay() {
     return !!project().id && !isNewProjectId(project().id) && !deleted() && hasScreen(`/${kind}/payments/1`)

@@ -1,5 +1,3 @@
-import type { Showroom } from '../../model/business'
-import type { Client } from '../../model/client'
 import { freezesWith } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
@@ -16,6 +14,7 @@ import { broadcast, hasListener, on } from '../core/events'
 import { escapeMarkup } from '../core/texts/markup'
 import { res, type TextKey } from '../core/texts/texts'
 import { validateLogin } from '../core/user/signedIn'
+import type {} from '../share/shareOptions'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import type {} from './createDocument'
@@ -44,10 +43,6 @@ declare module '../core/events' {
     'send-sms': SendOptions
     'upload-pdf': void
     'preview': void
-    'show-share': {
-      project: Project, client?: Client, showroom?: Showroom
-      showPermalink?: boolean, showEmail?: boolean, sendReminder?: boolean
-    }
   }
 }
 

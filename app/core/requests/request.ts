@@ -9,11 +9,11 @@ import { language } from '../texts/texts'
 export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
 
 /** What a guest sends without having entered anything. */
-const harmless = ['calc', 'focus', 'geolocation', 'landing', 'notificationtoken', 'product']
+const harmless = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|unsubscribe\/.+))$/
 
 /** Whether a guest has entered what goes out. */
 export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
-  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.includes(url)
+  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.test(`${method} ${url}`)
 
 /** Sends one request and takes its answer; `http` adds what a failure asks for. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {

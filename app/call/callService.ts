@@ -1,0 +1,13 @@
+import { http } from '../core/requests/http'
+
+/** Who may be calling, as far as the voice service and the server know. */
+export interface CallerInfo {
+  callerPhoneNumber?: string
+  possibleUsers: { userId: number | string, displayName?: string, name?: string, email?: string, businessName?: string }[]
+}
+
+export const callService = {
+  /** The access to the voice service. */
+  generateToken: (identity: string) => http.get<{ token: string }>('call/token', { identity }),
+  getCallerInfo: () => http.get<CallerInfo>('call/callerinfo'),
+}

@@ -1,0 +1,31 @@
+import { settings } from '../core/settings'
+import { tabDevice } from './tabDevice'
+
+type Listen<Names extends string> = (event: Names, listener: (detail: never) => void) => void
+
+/** A call that comes in. */
+export interface VoiceConnection {
+  accept: () => void
+  on: Listen<'accept' | 'cancel' | 'disconnect'>
+}
+
+/** What the support line needs of a voice service; its own device is one. */
+export interface VoiceDevice {
+  register: () => void
+  unregister: () => void
+  updateToken: (token: string) => void
+  connect: (call: { params: Record<string, string> }) => void
+  disconnectAll: () => void
+  on: Listen<'registering' | 'registered' | 'unregistered' | 'error' | 'connect' | 'disconnect' | 'incoming'>
+}
+
+/** The device of the voice service that the settings name, else one that reaches the other tabs of this browser. */
+export async function voiceDevice(token: string): Promise<VoiceDevice> {
+  if (!settings.voiceScript) return tabDevice()
+  await new Promise((resolve, reject) => {
+    const script = Object.assign(document.createElement('script'), { src: settings.voiceScript, onload: resolve, onerror: reject })
+    document.head.append(script)
+  })
+  const Device = (window as unknown as Record<string, new (token: string) => VoiceDevice>)[settings.voiceName]
+  return new Device(token)
+}

@@ -1,0 +1,47 @@
+import { onScopeDispose, reactive } from 'vue'
+import type { Showroom } from '../../model/business'
+import type { Client } from '../../model/client'
+import { showroomService } from '../business/showroomService'
+import { clientService } from '../client/clientService'
+import { showError } from '../core/dialogs/errors'
+import { broadcast, on } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { navigateTo } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { newestOnly } from '../core/records/newestOnly'
+import { clientFeedShare } from './clientFeedShare'
+
+/** The feed of a client: for the business by the client's id, for the client by the link that they were sent. */
+export function feedController() {
+  const { clientId, shareId } = addressParams()
+  useScreen({ title: 'FEED.TITLE', back: () => navigateTo(clientId ? `client/${clientId}` : 'home') })
+  const newest = newestOnly()
+
+  const view = reactive({
+    shareId,
+    client: undefined as Client | undefined,
+    business: undefined as Showroom | undefined,
+
+    async reload() {
+      const isNewest = newest()
+      broadcast('feed-view/refresh')
+      try {
+        const client = await clientService.getClient(clientId, shareId)
+        if (!isNewest()) return
+        view.client = { ...client }
+        const key = shareId ?? client.shareId
+        if (key) view.business = await showroomService.getShowroom(client.businessId as number, key)
+      } catch (failure) {
+        if (isNewest()) showError(failure, { retry: view.reload })
+      }
+    },
+    shareClientFeed: () => clientFeedShare.shareFeed(view.client!, view.reload),
+  })
+
+  on('refresh', view.reload)
+  on('back-online', view.reload)
+  const timer = setInterval(() => broadcast('feed-view/refresh'), 15_000)
+  onScopeDispose(() => clearInterval(timer))
+  view.reload()
+  return view
+}

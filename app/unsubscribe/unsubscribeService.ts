@@ -1,0 +1,9 @@
+import { http } from '../core/requests/http'
+
+/** Whether somebody still gets mails of a business, by the id that each mail has of its own. */
+export interface OptOut { unsubscribe: boolean }
+
+export const unsubscribeService = {
+  getUnsubscribe: (emailId: string) => http.get<OptOut>(`unsubscribe/${emailId}`),
+  unsubscribe: (emailId: string) => http.put<OptOut>(`unsubscribe/${emailId}`, { unsubscribe: true }),
+}

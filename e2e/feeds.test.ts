@@ -1,0 +1,60 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { test } from 'vitest'
+import { member, open, openIn, phone } from './browser'
+
+const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
+
+/** The page that a link in the newest mail to somebody leads to. */
+function linkIn(to: string, page: string) {
+  const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
+  const mails = readdirSync(outbox).sort().map((file) => readFileSync(join(outbox, file), 'utf8')).filter((text) => text.includes(`To: ${to}`))
+  return new URL(new RegExp(`http\\S+/${page}/\\S+`).exec(mails.at(-1)!)![0]).pathname
+}
+
+test('a client reads and answers behind the link of a mail, the business finds it, and further mails can be refused', async () => {
+  const address = `amara.${crypto.randomUUID()}@example.com`
+  const business = await openIn(await member(), '/clients')
+  await business.getByRole('button', { name: 'New Client' }).click()
+  await business.waitForURL(/\/client\/\d+/)
+  const id = /\d+/.exec(new URL(business.url()).pathname)![0]
+  await business.getByLabel('Client Name').fill('Amara Okafor')
+  await business.getByLabel('Email').fill(address)
+  await business.getByRole('button', { name: 'Save' }).click()
+  await business.waitForURL('**/clients')
+
+  await business.goto(`/client-feed/${id}`)
+  await business.getByRole('button', { name: 'Activate' }).click()
+  const post = async (text: string) => {
+    await business.getByRole('button', { name: 'Post Something' }).first().click()
+    await business.getByLabel('Type your message').fill(text)
+    await business.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+    await business.getByText(text).waitFor()
+  }
+  await post('Which blue for the trim?')
+  await business.goto('/')
+
+  const client = await open(linkIn(address, 'feed'), phone)
+  await client.getByText('Which blue for the trim?').waitFor()
+  await client.getByRole('button', { name: 'Post Something' }).last().click()
+  await client.getByRole('button', { name: 'Attach an image or a file' }).click()
+  const [chooser] = await Promise.all([client.waitForEvent('filechooser'), client.getByRole('button', { name: 'Attach an image', exact: true }).click()])
+  await chooser.setFiles([{ name: 'blue.png', mimeType: 'image/png', buffer: picture }])
+  await client.getByRole('button', { name: /^Delete: blue/ }).waitFor()
+  await client.getByLabel('Type your message').fill('This one.')
+  await client.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+  await client.getByText('This one.').waitFor()
+
+  await business.reload()
+  await business.getByRole('main').getByText('Amara Okafor').click()
+  await business.getByText('This one.').waitFor()
+  await business.getByRole('button', { name: 'blue.png Image 1' }).waitFor()
+
+  const leave = await open(linkIn(address, 'unsubscribe'), phone)
+  await leave.getByRole('button', { name: 'Unsubscribe' }).click()
+  await leave.getByText('You will receive no more emails from us.').waitFor()
+  // The client has read the first post, so the next one is worth a mail.
+  await business.getByRole('listitem').filter({ hasText: 'Which blue' }).getByRole('img', { name: 'Read' }).waitFor()
+  await post('Got it.')
+  await business.getByText(`${address} no longer wants to receive your emails.`).waitFor()
+})
