@@ -110,7 +110,9 @@ export function moneyDocumentController(kind: MoneyDocument) {
 
   async function accept() {
     const isSigned = isOwnerView() || !project().signRequired || project().signClient?.scrubId
-    if (isSigned || await checkSignature(Accepted)) await base.acceptEstimate()
+    // Whoever signs accepts by it.
+    if (isSigned) await base.acceptEstimate()
+    else await checkSignature(Accepted)
   }
   const decline = () => base.updateStatus(Declined)
 
