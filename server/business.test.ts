@@ -70,10 +70,9 @@ test('what the application reports is taken from everybody, and a fault of its i
   for (const somebody of [ann.ask, ask]) expect((await somebody('POST notificationtoken', { token: 'phone' })).status).toBe(200)
 })
 
-test('trades are named in the language of the screen, and what no room keeps yet is empty', async () => {
+test('trades are named in the language of the screen', async () => {
   const { ask, person } = await testHouse()
   expect((await ask('GET service/all', undefined, { 'accept-language': 'fr' })).data).toContainEqual({ id: 7, code: 'plumber', name: 'Plombier' })
-  expect((await ask('POST product', { search: 'nail', selector: 'item' })).data).toEqual({ items: [], search: 'nail', selector: 'item' })
   const ann = await person('ann@example.com')
   expect((await ann.ask('GET report?silent=true')).data).toMatchObject({ year: new Date().getFullYear(), invoices: [] })
 })

@@ -1,4 +1,5 @@
 import { styleTemplate } from '../model/documents/documentStyle'
+import { ItemAccess } from '../model/documents/productItem'
 import { projectRecord, type Project } from '../model/documents/project'
 import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
@@ -42,7 +43,12 @@ export function documentStore(frame: Frame, clients: Clients) {
     columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'assignee', 'assigneeGroupId', 'clientId', 'dueOn', 'name'],
     search: ['name', 'customType'], newestFirst: true,
     computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn'],
-    shared: { sees: clientSees, changes: ['status'] },
+    shared: {
+      sees: clientSees, changes: ['status'],
+      // Everybody may fill in the template behind a public item.
+      published: sql`typeId = ${ProjectType.Form} and exists (
+        select 1 from item where projectId = project.id and workspace = project.workspace and accessRight = ${ItemAccess.Public})`,
+    },
     parts: { design: withAnswer },
     bodyLimit: 5_000_000,
     remove: () => ({ status: ProjectStatus.Deleted }),

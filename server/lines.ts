@@ -26,7 +26,7 @@ const sentLine = v.partial(shoppingItemRecord)
 
 /** Documents as screens open them, and the changes of single lines. */
 export function lines(house: House) {
-  const { route, db, documents } = house
+  const { route, db, documents, items } = house
   const { lines } = documents
 
   route('GET shoppingitem', 'anyone', (ask) => {
@@ -59,7 +59,7 @@ export function lines(house: House) {
 
   route('POST shoppingitem', 'anyone', (ask) => {
     const project = documents.changeable(ask, ask.query.projectId)
-    const line = check(sentLine, ask.body)
+    const line = items.learn(ask, items.filled(ask, check(sentLine, ask.body)))
     const position = line.order ?? lines.end(project.id)
     lines.shift(project.id, position)
     const added = lines.add(project.id, { ...line, custom: ShoppingItemOp.Add, ...piecesOf(line) }, position)
@@ -74,12 +74,14 @@ export function lines(house: House) {
     if (!old) throw notFound()
     const { id: _, name: __, custom: ___, order, ...fields } = sent
     const next: StoredLine = { ...old, ...fields, order: order ?? old.order }
+    if (next.productMappingId !== old.productMappingId) Object.assign(next, items.factsOf(ask, next.productMappingId))
     // No price of its own: the catalogue's counts.
     next.customPrice ??= next.price
     // The item entry edits what was typed, the quantity column of the list edits pieces.
     Object.assign(next, ask.query.modified ? piecesOf(next) : next.customQuantity !== old.customQuantity && typedOf(next))
     if (old.custom === ShoppingItemOp.Auto && isChanged(old, next)) next.custom = ShoppingItemOp.Update
     if (next.order !== old.order) lines.shift(project.id, next.order, old.id)
+    Object.assign(next, items.learn(ask, next, old))
     lines.put(project.id, next)
     lines.count(project.id, project)
     return lineAnswer(next)

@@ -2,7 +2,7 @@ import { createServer } from './core/createServer'
 
 const {
   PORT, BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,
-  VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL,
+  VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR,
 } = process.env
 
 // All that it keeps is for its owner alone.
@@ -19,6 +19,7 @@ try {
     address: BILDORA_ADDRESS,
     supportEmail: VITE_SUPPORT_EMAIL,
     assistantEmail: VITE_ASSISTANT_EMAIL,
+    administrator: VITE_ADMINISTRATOR,
     demoProvider: !!BILDORA_DEMO_PROVIDER,
     convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
     ...BILDORA_CITY && { city: BILDORA_CITY },

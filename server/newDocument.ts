@@ -97,7 +97,7 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     ...isMadeFromEstimate && { paidOnCreation: source.project.paidAmount, paidAmount: source.project.paidAmount },
     ...source?.isOwn && { paymentSchedule: source.project.paymentSchedule },
   } as Project)
-  addLines(house, made, sent.items)
+  addLines(house, ask, made, sent.items)
 
   if (source) {
     const ids = uploads.copy(uploadTypes, source.project.id, { id: made.id, workspace: caller.workspace, user: caller.user })
@@ -121,8 +121,9 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
   return { tax: tax ? JSON.parse(tax) as Tax : undefined, template, currency, ...contract }
 }
 
-function addLines({ documents }: House, project: Stored, items: ShoppingItem[] | null | undefined) {
-  items?.forEach((line, position) => documents.lines.add(project.id, line, position))
+function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: Stored, items: ShoppingItem[] | null | undefined) {
+  items?.forEach((line, position) =>
+    documents.lines.add(project.id, line.name || line.customName ? line : catalogue.filled(ask, line), position))
   documents.lines.count(project.id, project)
 }
 
@@ -154,7 +155,7 @@ function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
     name: old.name, signContractor: old.signContractor, signClient: null,
     status: isTask(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
   })
-  addLines(house, changed, items)
+  addLines(house, ask, changed, items)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
   return old.id
 }

@@ -38,6 +38,16 @@ export function uploadFiles({ route, db, settings }: House) {
     return answer(request, reply, `${upload.file}/original`, /jpg|png/.test(ext) ? '' : ext, upload.fileName)
   })
 
+  /** The newest picture of an item of the catalogue. */
+  route('GET images/:name', 'public', async ({ params, request }, reply) => {
+    const [, item, width, height] = /^(\d+)-(\d+)x(\d+)\.jpg$/.exec(params.name) ?? []
+    const upload = db.get<Row>(sql`
+      select file, rotation, ext, fileName from upload where kind = 'productpic' and record = ${Number(item)} order by number desc limit 1`)
+    const path = upload && await shown(upload, '.jpg', { width: Number(width), height: Number(height) }).catch(() => undefined)
+    if (!path) throw notFound()
+    return answer(request, reply, path, '.jpg')
+  })
+
   async function answer(request: FastifyRequest, reply: FastifyReply, path: string, ext: string, fileName?: string | null) {
     const { type, statusCode, headers, stream } = await send(request.raw, path, { root: folder, contentType: false, cacheControl: false })
     if (type !== 'file') throw notFound()

@@ -1,4 +1,4 @@
-// npm run fill -- 10000: a new account on the running server with as many clients and estimates, to see every screen full.
+// npm run fill -- 10000: a new account on the running server with as many clients, items and estimates, to see every screen full.
 const count = Number(process.argv[2] || 1000)
 const server = process.env.BILDORA_URL || `http://localhost:${process.env.PORT || 8080}`
 
@@ -72,6 +72,17 @@ const clients = () => many('clients', count, () => {
   })
 })
 
+/** The catalogue: each piece in every size and colour. */
+const items = () => many('items', count, (place) => {
+  const [label, price] = pieces[place % pieces.length]
+  const number = Math.floor(place / pieces.length)
+  return ask('POST api/customItem', {
+    label: number ? `${label}, no. ${number}` : label, accessRight: 1, customItemPrice: price, unitQuantity: 1, typeId: label === 'Labour' ? 1 : 0,
+    ...label === 'Labour' && { itemUnitDuo: 'time-h', itemDefaultUnitDuo: 'time-h' },
+    ...label.endsWith('8 ft') && { unitQuantity: 8, itemUnitDuo: 'length-ft', itemDefaultUnitDuo: 'length-ft' },
+  })
+})
+
 const lines = () => Array.from({ length: between(2, 12) }, () => {
   const [customName, price] = one(pieces)
   const quantity = between(1, 40)
@@ -91,6 +102,7 @@ const sent = (documents) => many('of them sent', Math.ceil(documents.length / 5)
 // A room adds its records here.
 await signUp()
 await business()
+await items()
 const people = await clients()
 await sent(await documents('estimates', count, { typeId: 0 }, people))
 await documents('invoices', Math.ceil(count / 5), { typeId: 1, isInvoice: true }, people)

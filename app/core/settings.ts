@@ -14,6 +14,8 @@ export const settings = {
   supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
   /** The account of the program that answers in the chat. */
   assistantEmail: import.meta.env.VITE_ASSISTANT_EMAIL ?? '',
+  /** The account that may make items of the catalogue public. */
+  administrator: import.meta.env.VITE_ADMINISTRATOR ?? '',
   /** The script of the web analytics tag, up to the measurement id of the account that follows it. */
   analyticsScript: import.meta.env.VITE_ANALYTICS_SCRIPT ?? '',
   analyticsId: import.meta.env.VITE_ANALYTICS_ID ?? '',

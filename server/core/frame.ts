@@ -17,6 +17,8 @@ export interface Options {
   /** The accounts of those who help and of the program that answers for them, by their addresses. */
   supportEmail?: string
   assistantEmail?: string
+  /** The account that decides which items everybody sees, by its address. */
+  administrator?: string
   /** Offers a sign-in provider that believes everybody, to try that road. */
   demoProvider?: boolean
   /** How long an access token lives, and a refresh token after its last use. */

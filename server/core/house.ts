@@ -1,6 +1,7 @@
 import type { Clients } from '../clientStore'
 import type { Documents } from '../documentStore'
 import type { RunScript } from '../forms/scriptRunner'
+import type { Items } from '../itemStore'
 import type { Uploads } from '../uploadStore'
 import type { Frame } from './frame'
 
@@ -10,6 +11,7 @@ export interface House extends Frame {
   uploads: Uploads
   clients: Clients
   documents: Documents
+  items: Items
   /** Runs the script of a template. */
   runScript: RunScript
 }

@@ -240,6 +240,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   }
 
   const kept = {
+    visible,
+
     /** The record with what the caller may see of it. */
     read(ask: Ask, id: Id) {
       const { entry, sees } = open(ask, id)

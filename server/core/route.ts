@@ -64,7 +64,7 @@ export function routes(app: FastifyInstance, db: Database): Route {
     const [method, path] = address.split(' ')
     app.route({
       method: method as HTTPMethods,
-      url: `/vostrand/${path === 'Token' ? '' : 'api/'}${path}`,
+      url: `/vostrand/${/^(Token|images)\b/.test(path) ? '' : 'api/'}${path}`,
       ...options,
       async handler(request, reply) {
         const { params, query, body, headers } = request

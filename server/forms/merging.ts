@@ -9,9 +9,9 @@ import type { StoredDocument } from '../documentStore'
 import { calculateForm, formsOf, mergeLines } from './calculation'
 
 /** The lines of a template for who asks. Visitors have no name of their own: those of one address take turns. */
-export const linesOf = ({ runScript }: House, { caller, request }: Ask, form: FormElement) => calculateForm(form, {
-  run: (script, data) => runScript(caller?.signedIn ? `user ${caller.user}` : request.ip, script, data),
-  find: () => [],
+export const linesOf = ({ runScript, items }: House, ask: Ask, form: FormElement) => calculateForm(form, {
+  run: (script, data) => runScript(ask.caller?.signedIn ? `user ${ask.caller.user}` : ask.request.ip, script, data),
+  find: (selector) => items.find(ask, { selector }).map((item) => items.productOf(ask, item)),
 })
 
 /** Stores what a calculation has made of the lines of an element, below the header that names it. */

@@ -1,0 +1,44 @@
+import { plain, sql, type Sql } from './core/database'
+
+const formKinds = ['template', 'quaform', 'calc']
+const itemKinds = ['item', 'product']
+const owners = ['private', 'team', 'public']
+const words = [...formKinds, ...itemKinds, ...owners]
+
+interface Selected {
+  /** Whether it looks among the own items and those of colleagues. */
+  mine: boolean
+  team: boolean
+  /** Which of those that other businesses offer. */
+  others: Sql
+  /** Which of all of them. */
+  wanted: Sql
+  /** What its name has to hold. */
+  name: string
+}
+
+/** What a selector names: ".4" and ".4:1" a category, "#7" an item, "type(1)" all services, "team,!template" kinds of sources, anything
+ *  else a name. */
+export function selected(selector?: string | null): Selected {
+  const text = selector?.trim() ?? ''
+  const all = { mine: true, team: true, others: sql`1`, wanted: sql`1`, name: '' }
+  const [, product, group] = /^\.(\d+)(?::(\d+))?$/.exec(text) ?? []
+  if (product) return { ...all, wanted: sql`productId = ${Number(product)} and ${group ? sql`attributeGroupId = ${Number(group)}` : sql`1`}` }
+  const [, id] = /^#(\d+)$/.exec(text) ?? []
+  if (id) return { ...all, wanted: sql`id = ${Number(id)}` }
+  const [, type] = /^type\((\d+)\)$/.exec(text) ?? []
+  if (type) return { ...all, wanted: sql`ifnull(typeId, 0) = ${Number(type)} and projectId is null` }
+
+  const tokens = text.split(',').map((token) => token.trim()).filter(Boolean)
+  if (!tokens.every((token) => words.includes(token.replace('!', '')))) return { ...all, name: plain(text) }
+  const has = (names: string[], sign = '') => names.some((name) => tokens.includes(sign + name))
+  const looksAt = (owner: string) => (has(owners) ? has([owner]) : !has([owner], '!'))
+  const hasForms = has(formKinds) || !(has(itemKinds) || has(formKinds, '!'))
+  const hasItems = has(itemKinds) || !has(formKinds)
+  return {
+    mine: looksAt('private'), team: looksAt('team'),
+    // "!item" leaves out what others sell; the own items stay.
+    others: !looksAt('public') ? sql`0` : has(itemKinds, '!') ? sql`projectId is not null` : sql`1`,
+    wanted: hasForms && hasItems ? sql`1` : hasForms ? sql`projectId is not null` : sql`projectId is null`, name: '',
+  }
+}
