@@ -36,15 +36,12 @@ export function products(house: House) {
     const { productId, attributeGroupId } = ask.query
     const selector = productId && attributeGroupId ? `.${productId}:${attributeGroupId}` : undefined
     const others = items.find(ask, selector ? { selector } : { search: label }).filter((item) => item.id !== id)
-    return {
-      label, description, sources: others.map((item): ItemSource => {
-        const { label: title, value } = items.productOf(ask, item)
-        return {
-          title, productMappingId: item.id, owned: !!value!.customItemId, productId: value!.productId, attributeGroupId: value!.attributeGroupId,
-          estimatedUnitPrice: value!.estimatedUnitPrice, storeName: value!.sourceDescription,
-        }
-      }),
-    }
+    const sources = others.map((item): ItemSource => {
+      const { label: title, value } = items.productOf(ask, item)
+      const { productMappingId, customItemId, estimatedUnitPrice, sourceDescription } = value!
+      return { title, productMappingId, owned: !!customItemId, estimatedUnitPrice, storeName: sourceDescription }
+    })
+    return { label, description, sources }
   })
 
   route('GET customItem/:id', 'anyone', (ask) => items.read(ask, ask.params.id))
