@@ -2,6 +2,7 @@ import { inject, type InjectionKey } from 'vue'
 import type { Project } from '../../model/documents/project'
 import type { FormElement } from '../../model/forms/formElement'
 import { analyticsService } from '../core/device/analytics'
+import type { PageWait } from '../images/pageWait'
 
 /** What a form is told by its screen. */
 export interface FormProps {
@@ -16,7 +17,7 @@ export interface FormProps {
   /** The answers stand as text, and what has none falls away. */
   readOnly?: boolean
   /** Of a printed page: held until the pictures are there. */
-  wait?: object
+  wait?: PageWait | null
   /** The event `change`: an element was answered. What its listener answers is awaited where something must be stored first. */
   onChange?: (element: FormElement) => unknown
 }

@@ -1,5 +1,4 @@
 import type { Attachment } from '../../model/attachment'
-import { SearchContext, type ProductItem } from '../../model/documents/productItem'
 import type { Project } from '../../model/documents/project'
 import type { AsidePanel } from '../../model/forms/asidePanel'
 import type { Dashboard } from '../../model/home'
@@ -35,10 +34,6 @@ export const formService = {
       landing: landing ?? authPersistence.getValue('landing'), trade: trade ?? authPersistence.getValue('trade'),
     })
   },
-
-  /** The items of a category. */
-  getItems: (selector: string, preferredStoreId?: number | null) =>
-    http.post<{ items: ProductItem[] }>('product', { preferredStoreId, search: '', selector, skip: 0, limit: 40, from: SearchContext.Template }),
 
   getCategories: (search: string) => http.get<CategoryList>('productselector', { search }),
   loadCategory: (productId: number, query: { search?: string, attributeGroupId?: number | null }) =>

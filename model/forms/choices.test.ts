@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { addChoice, categoryChanged } from './choices'
+import { ElementType } from './elementType'
+import type { FormElement } from './formElement'
+
+test.each([[['3', 'abc', '7b'], '8'], [[], '1']])('a choice beside %j gets the id %s', (ids, id) => {
+  const element: FormElement = { __type: ElementType.SingleChoice, choices: ids.map((id) => ({ id, label: id })) }
+  addChoice(element, 'Cedar')
+  expect(element.choices!.at(-1)).toMatchObject({ id, label: 'Cedar' })
+})
+
+test('a number of another kind begins with the first unit of that kind', () => {
+  const units = ['length', 'area', 'money', null].map((unitCategory) => {
+    const element: FormElement = { __type: ElementType.Numeric, unitCategory, defaultUnit: 'm' }
+    categoryChanged(element)
+    return element.defaultUnit
+  })
+  expect(units).toEqual(["'", 'ft2', null, null])
+})
