@@ -6,6 +6,8 @@ export interface BackListener {
   canGoBack?: () => boolean
   /** Stays after it has handled a step back; its owner removes it. */
   doNotAutoRemoveListener?: boolean
+  /** Lies over the page: the browser's back closes it, too. */
+  coversPage?: boolean
 }
 
 declare global {
@@ -34,6 +36,10 @@ export class BackNavigationStack {
 
   canGoBack() {
     return !!this.newest()
+  }
+
+  coversPage() {
+    return this.listeners.some(({ coversPage }) => coversPage)
   }
 
   any() {

@@ -1,4 +1,5 @@
 import { backStack } from './backStack'
+import { preparePageBefore } from './browserBack'
 import { pullDownRefresh } from './pullDownRefresh'
 
 /**
@@ -6,7 +7,8 @@ import { pullDownRefresh } from './pullDownRefresh'
  * Answers the function that ends this.
  */
 export function coverPage(close: () => void) {
-  const listener = { goBack: close, doNotAutoRemoveListener: true }
+  const listener = { goBack: close, coversPage: true, doNotAutoRemoveListener: true }
+  preparePageBefore()
   const resume = pullDownRefresh.pause()
   backStack.addListener(listener)
   return () => {

@@ -1,11 +1,12 @@
 import { markRaw, onScopeDispose, shallowReactive, type Component } from 'vue'
 import {
-  createMemoryHistory, createRouter, createWebHistory, isNavigationFailure, NavigationFailureType,
+  createRouter, isNavigationFailure, NavigationFailureType,
   type RouteLocationNormalized, type RouteLocationNormalizedLoaded, type RouteRecordRaw,
 } from 'vue-router'
 import { showError } from '../dialogs/errors'
 import { broadcast } from '../events'
 import { nativeBridge } from '../device/nativeBridge'
+import { noteShown, pages } from './browserBack'
 import { rows, type Row } from './routes'
 import { waitStart } from '../dialogs/waits'
 
@@ -32,7 +33,7 @@ const fill = (path: string, params: Record<string, unknown>) =>
   path.replace(/\/:(\w+)\??/g, (_, name) => (params[name] ? `/${encodeURIComponent(String(params[name]))}` : ''))
 
 export const router = createRouter({
-  history: typeof window === 'undefined' ? createMemoryHistory() : createWebHistory('/'),
+  history: pages,
   sensitive: true,
   routes: [
     ...rows.flatMap(toRoute),
@@ -52,8 +53,8 @@ export const screen = shallowReactive({
   cameBack: false,
 })
 
-/** Set by who is about to lead back; the position in the browser's history tells the browser's own steps. */
-export const way = { back: false, position: 0 }
+/** Set by who is about to lead back; the browser's history tells the browser's own steps. */
+export const way = { back: false }
 
 /** Changes of the address that keep the running screen, on their way. */
 export const held = new Set<string>()
@@ -69,7 +70,7 @@ export function beforeLeave(guard: LeaveGuard) {
 
 /** Whether a change of address leaves the running screen alone. */
 export const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
-  held.has(to.fullPath) || (!!to.meta.keepsQuery && to.path === from.path && from.matched.length > 0)
+  held.has(to.fullPath) || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
 
 router.beforeEach(async (to, from) => {
   if (keepsScreen(to, from)) return true
@@ -89,15 +90,17 @@ router.beforeEach((to, from) => {
 })
 
 router.afterEach((to, from, failure) => {
-  const position = Number(globalThis.history?.state?.position ?? 0)
-  const cameBack = way.back || position < way.position
-  Object.assign(way, { back: false, position })
+  const { back } = way
+  way.back = false
   if (failure) {
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     endLoading()
     broadcast('routeChangeCanceled')
-  } else if (!keepsScreen(to, from)) {
-    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack })
+    return
+  }
+  const steppedBack = noteShown()
+  if (!keepsScreen(to, from)) {
+    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack: back || steppedBack })
   }
 })
 

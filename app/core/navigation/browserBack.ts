@@ -1,0 +1,51 @@
+import { createMemoryHistory, createWebHistory, type HistoryState } from 'vue-router'
+import { nativeBridge } from '../device/nativeBridge'
+import { backStack } from './backStack'
+
+// First in line: vue-router begins to listen with its history.
+globalThis.addEventListener?.('popstate', onStep)
+
+/** The browser's history, as vue-router keeps it. */
+export const pages = typeof window === 'undefined' ? createMemoryHistory() : createWebHistory('/')
+
+/** The place of the running screen among them. */
+let shown = 0
+
+/** A change of address has led somewhere. Answers whether that was a step back. */
+export function noteShown() {
+  const before = shown
+  shown = Number(pages.state.position ?? 0)
+  return shown < before
+}
+
+/**
+ * The browser's back has left the page before anybody hears of it. Where something lay over the page, that step is taken back,
+ * and what lay there closes instead. So there must be a page to step back to: the first one gets a twin.
+ */
+export function preparePageBefore() {
+  if (typeof window === 'undefined' || nativeBridge.isApp() || pages.state.back || pages.state.position !== shown) return
+  pages.replace(pages.location, { hasTwin: true })
+  pages.push(pages.location)
+  noteShown()
+}
+
+let takesBack = false
+
+function onStep(event: PopStateEvent) {
+  const { position, hasTwin } = (event.state ?? {}) as HistoryState
+  if (takesBack) {
+    takesBack = false
+    event.stopImmediatePropagation()
+    backStack.goBack()
+  } else if (typeof position !== 'number' || position === shown) {
+    // A link within the page, or a step that vue-router takes back itself: a screen may refuse to be left.
+  } else if (backStack.coversPage()) {
+    takesBack = true
+    event.stopImmediatePropagation()
+    window.history.go(Number(pages.state.position) - position)
+  } else if (hasTwin) {
+    // Nobody steps back to see the same page again.
+    window.history.replaceState(event.state, '', pages.location)
+    window.history.back()
+  }
+}
