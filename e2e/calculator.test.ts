@@ -30,6 +30,15 @@ test('the calculator puts its result into the field that has the focus', async (
   expect(await values()).toEqual({ height: 3.3782, quantity: 48, price: 50, saved: '12' })
 })
 
+test('on the smallest phones all keys can be seen', async () => {
+  const page = await open('/controls.html?only=Calculator', { ...phone, viewport: { width: 360, height: 560 } })
+  await page.getByLabel('Wall').tap()
+  await page.getByRole('button', { name: 'Calculator', exact: true }).first().tap()
+  const calculator = page.getByRole('dialog', { name: 'Calculator' })
+  const [last, apply] = [await calculator.getByRole('button', { name: '=' }).boundingBox(), await calculator.getByRole('button', { name: 'Apply' }).boundingBox()]
+  expect(last!.y + last!.height).toBeLessThan(apply!.y)
+})
+
 test('a phone has the signs of a tape above its number keys', async () => {
   const page = await open('/controls.html?only=Calculator', phone)
   const wall = page.getByLabel('Wall')

@@ -138,8 +138,8 @@ test.each([
   expect(activePage(paths)).toBe(expected)
 })
 
-test('what was drawn on the way follows the arrival', async () => {
-  await at('/estimates')
+test.each(['/estimates', '/'])('what was drawn on the way from %s follows the arrival', async (start) => {
+  await at(start)
   const isHome = computed(() => activePage(['/']))
   navigateTo('/home')
   expect(isHome.value).toBe(false)

@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue'
 import type { LocationQuery, LocationQueryRaw } from 'vue-router'
 import { broadcast } from '../events'
 import { held, router, screen } from './router'
@@ -7,24 +8,23 @@ type Query = LocationQuery | LocationQueryRaw
 interface Address { path: string, query: Query }
 
 /** Changes of one turn become one change of address: a query set just before a path goes with it. */
-let next: Address & { hold: boolean } | undefined
+const next = shallowRef<Address & { hold: boolean }>()
 
 function address(): Address {
-  // Read in any case, so that a page drawn on the way is drawn again on arrival.
   const { path, query } = router.currentRoute.value
-  return next ?? { path, query }
+  return next.value ?? { path, query }
 }
 const fullAddress = () => router.resolve(address() as never).fullPath
 
 function go(path: string, query: Query, hold = false) {
-  const first = !next
-  next = { path: path || '/', query, hold: hold && (next?.hold ?? true) }
+  const first = !next.value
+  next.value = { path: path || '/', query, hold: hold && (next.value?.hold ?? true) }
   if (first) queueMicrotask(send)
 }
 
 async function send() {
-  const { hold, ...to } = next!
-  next = undefined
+  const { hold, ...to } = next.value!
+  next.value = undefined
   const { fullPath } = router.resolve(to as never)
   const { key } = screen
   if (hold) held.add(fullPath)
