@@ -49,3 +49,15 @@ test('a screen that could not be fetched opens with the next try, the first one 
   await page.waitForURL('/')
   await page.getByRole('heading').first().waitFor()
 })
+
+test('without a connection the map says so, and comes with it', async () => {
+  const page = await open()
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
+  await page.getByRole('button', { name: /^Focus/ }).click()
+  await page.getByRole('tab', { name: 'Map' }).click()
+  const panel = page.getByRole('tabpanel', { name: 'Map' })
+  await panel.getByText('No internet connection').waitFor()
+  await page.context().setOffline(false)
+  await panel.getByRole('button', { name: 'Zoom in' }).waitFor()
+})

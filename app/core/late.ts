@@ -1,15 +1,33 @@
-import { defineAsyncComponent, type AsyncComponentLoader } from 'vue'
+import { defineAsyncComponent, h, ref, type AsyncComponentLoader } from 'vue'
+import { on } from './events'
 import { framePainted } from './firstPaint'
 import { shell } from './navigation/shell'
+import { res } from './texts/texts'
 import { underWait } from './dialogs/waits'
 
-/** A component that loads on first use: an empty block until then. Pages that are printed wait for it. */
-export const late = (load: AsyncComponentLoader) => defineAsyncComponent({
-  loader: () => {
-    const loadLate = () => framePainted().then(load)
-    return shell.preview ? underWait(loadLate) : loadLate()
-  },
-  delay: 0,
-  // A connection that comes back within a moment is not worth a word.
-  onError: (_, retry, fail, attempts) => (attempts < 3 ? setTimeout(retry, attempts * 1000) : fail()),
-})
+/**
+ * A component that loads on first use: an empty block until then. Pages that are printed wait for it.
+ * What fills a page of its own says when the connection is lost.
+ */
+export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
+  const isLost = ref(false)
+  return defineAsyncComponent({
+    loader: () => {
+      const loadLate = () => framePainted().then(load)
+      return shell.preview ? underWait(loadLate) : loadLate()
+    },
+    delay: 0,
+    loadingComponent: saysLost ? () => (isLost.value ? h('p', { class: 'empty', role: 'status' }, res('QV.NOINTERNET')) : null) : undefined,
+    onError(_, retry, __, attempts) {
+      // A connection that comes back within a moment is not worth a word.
+      isLost.value = attempts > 1
+      const timer = setTimeout(again, Math.min(attempts ** 2, 60) * 1000)
+      const off = on('back-online', again)
+      function again() {
+        clearTimeout(timer)
+        off()
+        retry()
+      }
+    },
+  })
+}
