@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { computed } from 'vue'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { on } from '../events'
 import { authPersistence } from './authPersistence'
 import { localJsonCache } from '../records/localJsonCache'
 
@@ -35,6 +36,23 @@ test('what another writer stored is seen by fresh reads alone, and what this pag
   expect([authPersistence.getUserName(), authPersistence.getGodMode()]).toEqual([null, '1'])
   authPersistence.setUserName('Zoé')
   expect(shown.value).toBe('Zoé')
+})
+
+test('a full storage gives up what lists remember; when that is not enough for a sign-in, it is said', () => {
+  const said = vi.fn()
+  const off = on('storage-full', said)
+  const fill = (key: string) => localStorage.setItem(key, 'x'.repeat(4_990_000))
+  const token = 't'.repeat(50_000)
+  fill('ls.LocalCache--list')
+  authPersistence.setToken(token)
+  expect([JSON.parse(localStorage['ls.Token']), said.mock.calls.length]).toEqual([token, 0])
+  localStorage.clear()
+  fill('of another site')
+  authPersistence.setTab('Client', token)
+  expect(said).not.toHaveBeenCalled()
+  authPersistence.setToken(token)
+  off()
+  expect(said).toHaveBeenCalledOnce()
 })
 
 test('in the phone app the native store comes first, and learns what only the browser knows', () => {
