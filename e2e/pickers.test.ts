@@ -23,6 +23,11 @@ test('dates and times are picked by thumb', async () => {
   await page.getByRole('button', { name: 'pm' }).tap()
   await ok.tap()
   expect(await shown.textContent()).toContain('Wed, Nov 18, 2026 3:30 PM')
+
+  await page.getByRole('button', { name: 'Date', exact: true }).tap()
+  await page.getByRole('button', { name: 'Today' }).tap()
+  await ok.tap()
+  expect(await shown.textContent()).toContain(new Date().toLocaleDateString('en', { month: 'short', day: '2-digit', year: 'numeric' }))
 })
 
 test('dates, durations and periods are picked by keyboard', async () => {
@@ -51,4 +56,10 @@ test('dates, durations and periods are picked by keyboard', async () => {
   await page.getByRole('button', { name: 'Period' }).first().press('Enter')
   await press('End', 'ArrowUp', 'p', 'p', 'p', 'p', 'Enter') // Previous Year
   expect(await page.getByRole('status').textContent()).toBe(`Jan 01, ${year - 1} – Dec 31, ${year - 1}`)
+
+  await page.getByRole('button', { name: 'End Date' }).first().press('Enter')
+  await page.getByRole('gridcell', { selected: true }).focus()
+  await press('Shift+PageUp', 'Enter')
+  await page.getByRole('button', { name: 'OK' }).press('Enter')
+  expect(await page.getByRole('status').textContent()).toBe(`Dec 31, ${year - 2} – Dec 31, ${year - 2}`)
 })
