@@ -11,6 +11,7 @@ import { hasScreen, router } from './core/navigation/router'
 import { settings } from './core/settings'
 import { shell } from './core/navigation/shell'
 import { isSignedIn } from './core/user/signedIn'
+import { withTexts } from './core/texts/texts'
 import { waitStart, underWait } from './core/dialogs/waits'
 import { armGuestReminder } from './guestReminder'
 import { closeLeftMenu } from './menu/leftMenu'
@@ -104,7 +105,7 @@ function answerWithScreens() {
 function loadThen<Module, Payload>(load: () => Promise<Module>, act: (module: Module, payload: Payload) => void) {
   const answer = async (payload: Payload) => {
     try {
-      act(await underWait(load), payload)
+      act(await underWait(() => withTexts(load)), payload)
     } catch (failure) {
       showError(failure, { retry: () => answer(payload) })
     }

@@ -3,7 +3,7 @@ interface Window {
   /** Development and test builds. */
   DEBUG: boolean
   TEST: boolean
-  /** The texts, asked for early. */
+  /** The texts of the frame around every screen, asked for early. */
   firstTexts?: { language: string, texts: Promise<Record<string, string>> }
   /** What was taken out of the address, so that no log sees it. */
   takenFromAddress?: Record<string, string>

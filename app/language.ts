@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { authPersistence } from './core/device/authPersistence'
 import { showError } from './core/dialogs/errors'
 import { isSignedIn } from './core/user/signedIn'
-import { language, useLanguage } from './core/texts/texts'
+import { language, useFirstTexts, useLanguage } from './core/texts/texts'
 import { userService } from './core/user/userService'
 
 /** The page speaks the stored language: whoever changes it stores it with authPersistence.setLang. */
@@ -29,11 +29,11 @@ async function changeLanguage() {
   }
 }
 
-/** The first texts. Nothing of the page shows before them, so it asks until they are here. */
+/** The texts of the frame. Nothing of the page shows before them, so it asks until they are here. */
 export async function firstTexts() {
   for (;;) {
     try {
-      return await useLanguage(authPersistence.getLang())
+      return await useFirstTexts(authPersistence.getLang())
     } catch {
       await new Promise((resolve) => setTimeout(resolve, 2000))
     }

@@ -1,10 +1,10 @@
 // npm run bench: how soon somebody can begin, beside a nearly empty page of the same server in the same run.
-import { rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
+import { version } from '../model/version.js'
 import { build } from './build.js'
 import { install } from './install.js'
 import { startProduct } from './product.js'
-import { gatherTexts } from './texts.js'
 
 process.chdir(`${import.meta.dirname}/..`)
 install()
@@ -120,8 +120,8 @@ try {
     console.log(slower === 1 ? '\nOn this computer:' : `\nOn one that is ${slower} times slower:`)
     console.table(await compare(browser, url, slower))
   }
-  const texts = gzipSync(JSON.stringify(gatherTexts().en)).length
-  console.log(`\nOf what a first visit loads, the texts are ${rounded(texts / 1024)} KB.`)
+  const [first, all] = ['first.en', 'en'].map((name) => rounded(gzipSync(readFileSync(`build/app/translations/${name}.${version}.json`)).length / 1024))
+  console.log(`\nOf that, the texts are ${first} KB; those of all rooms, ${all} KB, come beside the first screen.`)
   const { result, key } = await calculate(browser, url)
   console.log(`\nWith a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)
   const [short, long] = [await addUp(1000), await addUp(5000)]

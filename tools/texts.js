@@ -33,7 +33,22 @@ export function writeKeys(texts = gatherTexts()) {
   if (!existsSync(keysFile) || readFileSync(keysFile, 'utf8') !== type) writeFileSync(keysFile, type)
 }
 
-/** Serves the language files in development and puts them beside the built application. */
+/** Whether source code names a key: 'QV.OK' whole, `MENU.${name}` by its group. */
+function namedIn(code) {
+  const names = new Set(Array.from(code.matchAll(/['"`]([A-Z][\w.]*)(?=['"`]|\$\{)/g), ([, name]) => name))
+  return (key) => names.has(key) || names.has(key.replace(/[^.]*$/, ''))
+}
+
+/** The scripts that are there before any screen: the one of the page, and what that imports. */
+function frameOf(bundle) {
+  const files = Object.values(bundle).filter(({ isEntry, name }) => isEntry && name === 'index')
+  for (const { imports } of files) files.push(...imports.map((file) => bundle[file]).filter((chunk) => chunk && !files.includes(chunk)))
+  return files.flatMap(({ moduleIds }) => moduleIds).map((id) => id.split('?')[0])
+    // The titles of all screens are shown with their screens.
+    .filter((file) => file.includes('/app/') && !file.endsWith('/routes.ts') && existsSync(file))
+}
+
+/** Serves the language files in development and puts them beside the built application, with a small one for the frame of the page. */
 export function texts() {
   return {
     name: 'texts',
@@ -42,7 +57,7 @@ export function texts() {
     transformIndexHtml: (page) => page.replaceAll('%VERSION%', version),
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
-        const language = /^\/translations\/(\w\w)\.[\d.]*json/.exec(request.url)?.[1]
+        const language = /^\/translations\/(?:first\.)?(\w\w)\.[\d.]*json/.exec(request.url)?.[1]
         if (!languages.includes(language)) return next()
         response.setHeader('Content-Type', 'application/json')
         response.end(JSON.stringify(gatherTexts()[language]))
@@ -53,9 +68,13 @@ export function texts() {
       writeKeys()
       server.ws.send({ type: 'full-reload' })
     },
-    generateBundle() {
-      for (const [language, source] of Object.entries(gatherTexts())) {
-        this.emitFile({ type: 'asset', fileName: `translations/${language}.${version}.json`, source: JSON.stringify(source) })
+    generateBundle(_, bundle) {
+      const isInFrame = namedIn(frameOf(bundle).map((file) => readFileSync(file, 'utf8')).join('\n'))
+      for (const [language, all] of Object.entries(gatherTexts())) {
+        const first = Object.fromEntries(Object.entries(all).filter(([key]) => isInFrame(key)))
+        for (const [name, texts] of [[language, all], [`first.${language}`, first]]) {
+          this.emitFile({ type: 'asset', fileName: `translations/${name}.${version}.json`, source: JSON.stringify(texts) })
+        }
       }
     },
   }

@@ -2,7 +2,7 @@ import { defineAsyncComponent, h, ref, type AsyncComponentLoader } from 'vue'
 import { on } from './events'
 import { framePainted } from './firstPaint'
 import { shell } from './navigation/shell'
-import { res } from './texts/texts'
+import { res, withTexts } from './texts/texts'
 import { underWait } from './dialogs/waits'
 
 /**
@@ -13,7 +13,7 @@ export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
   const isLost = ref(false)
   return defineAsyncComponent({
     loader: () => {
-      const loadLate = () => framePainted().then(load)
+      const loadLate = () => framePainted().then(() => withTexts(load))
       return shell.preview ? underWait(loadLate) : loadLate()
     },
     delay: 0,

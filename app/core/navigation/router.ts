@@ -8,6 +8,7 @@ import { broadcast } from '../events'
 import { nativeBridge } from '../device/nativeBridge'
 import { noteShown, pages } from './browserBack'
 import { rows, type Row } from './routes'
+import { withTexts } from '../texts/texts'
 import { waitStart } from '../dialogs/waits'
 
 const nowhere = '/:unknown(.*)*'
@@ -26,7 +27,7 @@ function toRoute(row: Row): RouteRecordRaw[] {
     return [{ path, redirect: ({ params, query }) => ({ path: fill(to, params), query }) }]
   }
   const component = screenOf(row)
-  return component ? [{ path: `/:lang(en|fr)?${path}`, component: component as () => Promise<Component>, meta: { title, description, keepsQuery } }] : []
+  return component ? [{ path: `/:lang(en|fr)?${path}`, component: () => withTexts(component as () => Promise<Component>), meta: { title, description, keepsQuery } }] : []
 }
 
 const fill = (path: string, params: Record<string, unknown>) =>

@@ -1,5 +1,15 @@
 import { expect, test, vi } from 'vitest'
-import { label, language, res, useLanguage } from './texts'
+import { label, language, res, useFirstTexts, useLanguage, withTexts } from './texts'
+
+test('the frame has its texts first, and what comes after it those of all rooms', async () => {
+  vi.stubGlobal('window', { firstTexts: { language: 'es', texts: Promise.resolve({ MENU: 'Menú' }) } })
+  const ask = vi.fn(async () => Response.json({ 'MENU': 'Menú', 'QV.YES': 'Sí' }))
+  vi.stubGlobal('fetch', ask)
+  await useFirstTexts('es')
+  expect([language.value, res('MENU'), res('QV.YES'), ask.mock.calls.length]).toEqual(['es', 'Menú', '', 0])
+  const rooms = [withTexts(async () => 'one'), withTexts(async () => 'other')]
+  expect([await Promise.all(rooms), res('QV.YES'), ask.mock.calls.length]).toEqual([['one', 'other'], 'Sí', 1])
+})
 
 test('the language that was asked for last is shown, however late the others come', async () => {
   const send: Record<string, () => void> = {}

@@ -12,17 +12,37 @@ const texts = shallowRef<Record<string, string>>({})
 export const language = shallowRef<Language>()
 
 const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
-let newest: Language
+let newest: Language | undefined
+/** The texts of all rooms are here, not only those of the frame. */
+let isWhole = false
 let misses = 0
+
+/** Shows the few texts that the frame of the page needs; the page's head asks for them before this script has arrived. */
+export async function useFirstTexts(wanted: Language) {
+  newest = wanted
+  const early = window.firstTexts
+  const found = early?.language === wanted && await early.texts.catch(() => undefined)
+  if (!found) return useLanguage(wanted)
+  if (wanted !== newest || isWhole) return
+  texts.value = found
+  language.value = wanted
+}
+
+/** What is loaded on first use, together with the texts of all rooms, which come beside the script of the first one. */
+export async function withTexts<Module>(load: () => Promise<Module>) {
+  const [module] = await Promise.all([load(), newest && useLanguage(newest)])
+  return module
+}
 
 /** Fetches the texts of a language once and shows them, unless another has been asked for meanwhile. */
 export async function useLanguage(wanted: Language) {
   newest = wanted
-  files[wanted] ??= fetchTexts(wanted)
+  const found = files[wanted] ??= fetchTexts(wanted)
   try {
-    const found = await files[wanted]
-    if (wanted !== newest) return
-    texts.value = found
+    const all = await found
+    if (wanted !== newest || texts.value === all) return
+    isWhole = true
+    texts.value = all
     language.value = wanted
   } catch (failure) {
     delete files[wanted]
@@ -31,13 +51,6 @@ export async function useLanguage(wanted: Language) {
 }
 
 async function fetchTexts(wanted: Language): Promise<Record<string, string>> {
-  // The page's head asks for the first language before this script has arrived.
-  const early = window.firstTexts
-  delete window.firstTexts
-  if (early?.language === wanted) {
-    const found = await early.texts.catch(() => undefined)
-    if (found) return found
-  }
   const answer = await fetch(`/translations/${wanted}${window.DEBUG ? '' : `.${version}`}.json?ver=${version}`)
   if (!answer.ok) throw new Error(`No texts in ${wanted}: ${answer.status}`)
   return answer.json()
@@ -47,7 +60,7 @@ async function fetchTexts(wanted: Language): Promise<Record<string, string>> {
 export function res(key: TextKey, fallback?: TextKey | ''): string {
   const text = texts.value[key]
   if (text !== undefined) return text
-  if (language.value && misses++ < 3) errorReporter.errorMsg(`Could not find resource for ${key}`)
+  if (isWhole && misses++ < 3) errorReporter.errorMsg(`Could not find resource for ${key}`)
   return fallback ? texts.value[fallback] ?? '' : ''
 }
 
