@@ -10,6 +10,7 @@ async function fillFolder(sizes) {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
   const { module: { createServer } } = await runnerImport('./server/core/createServer.ts')
   const { module: { sql } } = await runnerImport('./server/core/database.ts')
+  const { module: { ClientStatus } } = await runnerImport('./model/client.ts')
   let db
   const { app, close } = await createServer({ data, rooms: [(house) => { db = house.db }] })
   const guests = []
@@ -17,7 +18,8 @@ async function fillFolder(sizes) {
     const headers = { 'guest-auth': JSON.parse((await app.inject('/vostrand/api/guest')).body) }
     for (let i = 0; i < 100; i++) {
       const payload = {
-        name: `Client ${i}`, email: `client${i}@example.com`, tel1: `613 555-0${100 + i}`, addressLine1: `${i} Main Street`, city: 'Ottawa', status: i % 21,
+        name: `Client ${i}`, email: `client${i}@example.com`, tel1: `613 555-0${100 + i}`, addressLine1: `${i} Main Street`, city: 'Ottawa',
+        status: i % 20 ? ClientStatus.InvoicePaid : ClientStatus.Lead,
       }
       await app.inject({ method: 'POST', url: '/vostrand/api/client', headers, payload })
     }
@@ -53,6 +55,8 @@ export async function timeLists() {
   const [neighbour, ...large] = guests
   const table = {}
   try {
+    // The first requests of a fresh server are slower than all others.
+    for (let round = 0; round < 50; round++) await time(neighbour)
     for (const [i, headers] of large.entries()) {
       table[`${sizes[i].toLocaleString('en')} clients`] = {
         'ms for the first page': await middle(() => time(headers)),
