@@ -11,11 +11,11 @@ import { uploadService } from './uploadService'
 export type PhotoUse =
   /** Up to `max` are linked to a record, one after another; `linked` tells each. */
   { max: number, link: (imageIds: readonly number[], linked: () => void) => unknown } |
-  /** The first one that is pressed, or a new one, goes where `upload` says. */
-  { upload: Upload }
+  /** The first one that is pressed goes where `upload` says, or a new one, or several new ones. */
+  { upload: Upload, multiple?: boolean }
 
 /** Opens the photos of the business, to choose some or add new ones. */
-export const showPhotoGallery = (use: PhotoUse) => ('upload' in use ? chooseOne(use.upload) : chooseSeveral(use))
+export const showPhotoGallery = (use: PhotoUse) => ('upload' in use ? chooseOne(use) : chooseSeveral(use))
 
 function chooseSeveral({ max, link }: Extract<PhotoUse, { max: number }>) {
   const model = reactive({ selected: [] as readonly number[] })
@@ -29,7 +29,7 @@ function chooseSeveral({ max, link }: Extract<PhotoUse, { max: number }>) {
   })
 }
 
-function chooseOne(upload: Upload) {
+function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) {
   const done: Upload['done'] = (result) => {
     dialog.closeModal()
     upload.done(result)
@@ -50,7 +50,7 @@ function chooseOne(upload: Upload) {
 
   const dialog = showDialog({
     title: res('BD.GALLERY'), scrollFit: true, extraClasses: 'photo-gallery',
-    content: () => h(PhotosGallery, { upload: { ...upload, done }, onPick: ({ imageId }) => { take(imageId!) } }),
+    content: () => h(PhotosGallery, { upload: { ...upload, done }, multiple, onPick: ({ imageId }) => { take(imageId!) } }),
     footer: () => h('button', { type: 'button', class: 'bd-btn-link', onClick: () => dialog.close() }, res('QV.CANCEL')),
   })
 }
