@@ -207,7 +207,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     })
   }
   function jumpToImages() {
-    if (base.isEditable() && !shell.preview && !project().images?.length) broadcast('show-project-images', { project: project() })
+    if (base.isEditable() && !shell.preview && !project().images?.length) base.showProjectImageSelector()
   }
 
   return {

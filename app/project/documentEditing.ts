@@ -112,7 +112,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
   async function ensureStored() {
     const { project } = records
     if (project && isNewProject(project)) {
-      if (!saved.isChanged()) saved.take({ currency: project.currency ?? authPersistence.getCurrency() })
+      if (!saved.isChanged()) saved.touch('typeId')
       await saveNew()
     }
     return records.project!.id!

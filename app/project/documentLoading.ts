@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { computeDueDate } from '../../model/dates/dates'
 import type { Project } from '../../model/documents/project'
-import { isNewProjectId } from '../../model/documents/projectId'
+import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
 import { getBaseUrls } from '../../model/documents/projectHelper'
 import { ProjectType } from '../../model/documents/projectType'
 import { isForm, isItemGroup } from '../../model/documents/itemHelper'
@@ -55,7 +55,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const missing = ref<{ retry: () => unknown }>()
   const question = newestOnly()
 
-  async function fetchProject(id = place.getActiveProjectId()!, then: () => unknown = onProjectLoaded) {
+  async function fetchProject(id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded) {
     const isNewest = question()
     if (records.project) records.project.priceDirty = true
     const invoice = flags.invoice && !isNewProjectId(id) ? invoiceService.getInvoice(id) : undefined

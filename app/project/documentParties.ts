@@ -27,8 +27,6 @@ declare module '../core/events' {
       typeIds: ProjectType[], parentProject?: Project, showCreateProject?: boolean
       answer: (choice?: { project: Partial<Pick<Project, 'id' | 'name'>>, created?: boolean }) => void
     }
-    /** Shows the pictures of a document, to add, draw on and remove them. */
-    'show-project-images': { project: Project }
   }
 }
 

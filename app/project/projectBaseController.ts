@@ -10,6 +10,7 @@ import { documentHistory } from './documentHistory'
 import { documentLines } from './documentLines'
 import { documentLoading } from './documentLoading'
 import { documentParties } from './documentParties'
+import { documentPictures } from './documentPictures'
 import { documentPlace } from './documentPlace'
 import { documentRecords, type LoadFlags } from './documentRecords'
 import { documentSending } from './documentSending'
@@ -62,6 +63,7 @@ export function projectBaseController({ baseUrl, loadFlags = {}, activateCallbac
 
   const base = reactive({
     ...place, wait, ...history, ...editing, ...payments, ...loading, ...status, ...lines,
+    ...documentPictures(document, editing),
     ...documentParties(document, editing, updateEventLog),
     ...documentSending(document, editing, updateEventLog),
     ...documentSigning(document, editing, updateEventLog),

@@ -88,5 +88,8 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** From here on, what stands in the record counts as saved. */
   const forgetChanges = () => note(record.value ?? {})
 
-  return { record, take, save, saveOnClosing, forgetChanges, isChanged: () => changedFields().length > 0 }
+  /** The next save sends this field as well, though nobody has changed it. */
+  const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
+
+  return { record, take, save, saveOnClosing, forgetChanges, touch, isChanged: () => changedFields().length > 0 }
 }

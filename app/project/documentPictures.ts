@@ -1,0 +1,50 @@
+import { h } from 'vue'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } from '../attachments/attachmentsControl'
+import { analyticsService } from '../core/device/analytics'
+import { closeFooter } from '../core/dialogs/closeFooter'
+import { showDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { res } from '../core/texts/texts'
+import type { DocumentEditing } from './documentEditing'
+import type { SavedDocument } from './documentRecords'
+import ProjectImages from './ProjectImages.vue'
+
+/** Opens the pictures and files of a document, to add, change and remove them. */
+export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
+  analyticsService.sendEvent('show-project-image-selector', `projectId: ${control.owner.id}`)
+  showDialog({ title: res('MENU.IMAGES'), content: () => h(ProjectImages, { control }), footer: closeFooter('QV.OK'), wide: true, onClosed })
+}
+
+/** The pictures and files of a document: its page shows them, and a dialog changes them. */
+export function documentPictures({ records }: SavedDocument, editing: DocumentEditing) {
+  function owner(): AttachmentOwner {
+    const project = records.project!
+    project.images ??= []
+    return { type: 'project', id: project.shareId || project.id!, name: project.name, images: project.images }
+  }
+
+  /** A sent document changes in its next version, and a new one is stored before it gets a picture. */
+  const beforeChange = async () => await editing.enableEdition(editing.ensureStored) && owner()
+  const changing = attachmentsControl(owner, { beforeChange })
+
+  /** The document gets its address first: a change of address closes all dialogs. */
+  async function select() {
+    try {
+      if (await beforeChange()) showProjectImageSelector(changing)
+    } catch (failure) {
+      showError(failure, { retry: select })
+    }
+  }
+
+  return {
+    showProjectImageSelector: select,
+    attachmentsControl: attachmentsControl(owner, {
+      open(attachment) {
+        const { isFrozen, status } = records.project!
+        if (isFrozen || status === ProjectStatus.Done || status === ProjectStatus.Invoiced) changing.preview(attachment)
+        else select()
+      },
+    }),
+  }
+}

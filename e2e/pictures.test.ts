@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest'
+import { member, openIn, phone } from './browser'
+
+/** 40 x 30 pixels of grey. */
+const wall = 'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAPklEQVRIie3VQQ0AMAwCwPl3gAUsYG4ytscl/TdpKHfSPZljcZ06wjXvVAUSlTlIFIvDYrEYLA6LxWK+YvECeHZXKC8XAJUAAAAASUVORK5CYII='
+const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(wall, 'base64') })
+
+test('photos of an estimate are drawn on with a finger, and seen so again', async () => {
+  const page = await openIn(await member(phone), '/estimate')
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
+  await press('Add images')
+  await press('+ Image')
+  await page.locator('.photos input').setInputFiles(['roof.png', 'wall.png', 'crack.png'].map(photo))
+  await press('Add (3)')
+
+  const pictures = page.locator('.dialog .preview')
+  await pictures.nth(2).tap()
+  const board = page.locator('.board')
+  const { x, y, width, height } = (await board.boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  const at = (across: number, down: number) => ({ x: x + width * across, y: y + height * down })
+  async function draw(...points: [number, number][]) {
+    const [start, ...others] = points.map((point) => at(...point))
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [start] })
+    for (const point of others) await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [point] })
+    await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  }
+
+  await press('Red pen')
+  await draw([0.4, 0.4], [0.6, 0.4], [0.6, 0.6], [0.4, 0.6], [0.4, 0.4])
+  await press('Straight line')
+  await draw([0.1, 0.1], [0.2, 0.3], [0.4, 0.4])
+  await draw([0.8, 0.1], [0.9, 0.2])
+  await press('Undo')
+  await press('Add Text')
+  await draw([0.1, 0.5])
+  await page.getByRole('textbox').fill('dry')
+  await press('OK')
+
+  const stored = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/scrub'))
+  await page.getByRole('dialog', { name: 'Drawing' }).getByRole('button', { name: 'Back' }).tap()
+  const { objects } = (await stored).postDataJSON()
+  expect(objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)).toEqual([10, 4, 'dry'])
+
+  await page.reload()
+  const drawn = page.locator('.sheet .qv-attachment canvas')
+  await drawn.waitFor()
+  const isRed = () => drawn.evaluate((canvas: HTMLCanvasElement) => {
+    const { data } = canvas.getContext('2d')!.getImageData(canvas.width * 0.59, canvas.height * 0.5, canvas.width * 0.02, 1)
+    return data.some((value, index) => index % 4 === 0 && value > 200 && data[index + 3] > 100)
+  })
+  await expect.poll(isRed).toBe(true)
+  expect(await page.locator('.sheet .qv-attachment').count()).toBe(3)
+})
