@@ -11,7 +11,7 @@ import { userName } from './user'
 /** A document as the caller may see it. Its lines, up to thousands, come along unless they are not asked for. */
 export function readDocument(house: House, ask: Ask, id: unknown, { withItems = true } = {}): Project & { id: number } {
   const { db, documents, uploads } = house
-  const { replacedBy: _, dueDays: __, dueOn: ___, ...seen } = documents.read(ask, id as string)
+  const { replacedBy: _, dueDays: __, dueOn: ___, formerStatus: ____, ...seen } = documents.read(ask, id as string)
   const isOwn = documents.isOwn(ask, seen.id)
   if (!isOwn && seen.status === ProjectStatus.Deleted) throw notFound()
   const business = businessOf()

@@ -5,7 +5,7 @@ import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sortItems } from '../model/forms/elementOrder'
-import { number, record, text } from '../model/record'
+import { number, oneOf, record, text } from '../model/record'
 import type { Clients } from './clientStore'
 import { sql, word } from './core/database'
 import { dayIn, laterDay } from './core/days'
@@ -27,6 +27,8 @@ const storedRecord = record({
   replacedBy: number,
   /** Of an invoice: the days until it is due, and the last day on which it isn't overdue. */
   dueDays: number, dueOn: text(10),
+  /** Of an invoice: the status that it had before it was paid or refunded. */
+  formerStatus: oneOf(ProjectStatus),
 })
 export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
 
@@ -37,12 +39,14 @@ export function documentStore(frame: Frame, clients: Clients) {
   const { db, links, takenOver } = frame
   const lines = lineStore(db)
   eventTable(db)
+  /** Rooms that follow where documents stand. */
+  const moved: ((project: { id: number, typeId?: ProjectType | null }) => void)[] = []
   const documents = resource(frame, 'project', {
     record: storedRecord,
     right: { column: 'typeId', sections: projectSections },
     columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'assignee', 'assigneeGroupId', 'clientId', 'dueOn', 'name'],
     search: ['name', 'customType'], newestFirst: true,
-    computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn'],
+    computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn', 'formerStatus'],
     shared: {
       sees: clientSees, changes: ['status'],
       // Everybody may fill in the template behind a public item.
@@ -77,6 +81,7 @@ export function documentStore(frame: Frame, clients: Clients) {
       if (!old || old.status === next.status) return
       const step = clientStepOf(next)
       if (step !== undefined) clients.note(next.clientId, step)
+      for (const follow of moved) follow(next)
       const event = ask && statusEvents[next.status ?? ProjectStatus.Draft]
       if (event) noteEvent(db, next.id, event)
       // Strangers change nothing but their answer.
@@ -175,7 +180,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   })
 
   return {
-    ...documents, lines, workspaceOf, isOwn, isLocked, ownReferences, current, freeName,
+    ...documents, lines, moved, workspaceOf, isOwn, isLocked, isNameTaken, ownReferences, current, freeName,
 
     /** The document, for a member who may change its lines and its content now. */
     changeable(ask: Ask, id: Id) {

@@ -34,6 +34,8 @@ import { locations } from '../locations'
 import { lostPassword } from '../lostPassword'
 import { drawings } from '../drawings'
 import { pages } from './pages'
+import { payments } from '../payments'
+import { paymentSchedules } from '../paymentSchedules'
 import { pdf } from '../pdf'
 import { photos } from '../photos'
 import { places } from '../places'
@@ -61,7 +63,7 @@ const ownRooms: Room[] = [
   favourites, focus, home, places, stores, locations, signals, trades, uploads, uploadFiles, drawings, photos,
   client, comments, share, chat, conversations, feeds, reports, calls,
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,
-  descriptions, pdf, accounting, convenienceFees, contract, products,
+  descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules,
 ]
 
 /** `rooms` are more than the server's own. */

@@ -1,0 +1,88 @@
+import { expect, test } from 'vitest'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
+import { ShareAction } from '../model/documents/shareAction'
+import { testHouse } from './core/testHouse'
+
+type House = Awaited<ReturnType<typeof testHouse>>
+type Asker = Awaited<ReturnType<House['person']>>['ask']
+
+/** A document of 1,000.00 that the client has a link to. */
+async function sent(ask: Asker, typeId: ProjectType, more: object = {}) {
+  const { data: { id } } = await ask('POST project', { typeId, tax: { creditCardEnabled: true, creditCardMax: 5000 }, ...more })
+  await ask(`POST shoppingitem?projectId=${id}`, { customName: 'Roof', customQuantity: 1, customPrice: 1000, order: 0 })
+  await ask('PUT showroomsettings', { name: 'Kilbride Roofs', payPalPaymentAllowed: true, merchantEmail: 'ann@example.com' })
+  const { data: { shareId } } = await ask('POST share', { id, action: ShareAction.Permalink })
+  return { id, shareId }
+}
+const pay = (amount: number, paymentType: string, more: object = {}) => ({ amount, paymentType, ...more })
+
+test('an invoice is paid in parts, by hand and by the client; a refund opens it again; nothing is taken twice', async () => {
+  const { person, ask: client } = await testHouse()
+  const { ask } = await person('ann@example.com')
+  const { id, shareId } = await sent(ask, ProjectType.Invoice)
+  const state = async () => {
+    const [{ data: invoice }, { data: project }] = [await ask(`GET invoice/${id}`), await ask(`GET project/${id}`)]
+    return [invoice.balance, project.paidAmount, project.status]
+  }
+
+  await ask(`POST payment/${id}`, pay(250.1, 'cash'))
+  expect(await state()).toEqual([749.9, 250.1, ProjectStatus.Pending])
+
+  // The client pays what is open at most, never by hand, and a lost answer charges once.
+  expect((await client(`POST payment/${shareId}`, pay(749.91, 'stripe', { stripeCardToken: 'trial-card' }))).status).toBe(400)
+  expect((await client(`POST payment/${shareId}`, pay(100, 'cash'))).status).toBe(403)
+  expect((await client(`POST payment/${shareId}`, pay(-100, 'stripe'))).status).toBe(400)
+  expect((await client(`POST payment/${shareId}`, pay(749.9, 'stripe', { stripeCardToken: 'trial-refused' }))).status).toBe(402)
+  const answers = []
+  for (const _try of [1, 2]) answers.push((await client(`POST payment/${shareId}?requestKey=k`, pay(749.9, 'stripe', { stripeCardToken: 'trial-card' }))).data)
+  expect(answers[0]).toEqual(answers[1])
+  expect(await state()).toEqual([0, 1000, ProjectStatus.Paid])
+
+  expect((await ask(`POST payment/${id}`, pay(-1000.01, 'cash'))).status).toBe(400)
+  await ask(`POST payment/${id}`, pay(-100, 'stripe'))
+  expect(await state()).toEqual([100, 900, ProjectStatus.Pending])
+  await ask(`POST payment/${id}`, pay(-900, 'cash'))
+  expect(await state()).toEqual([1000, 0, ProjectStatus.Refunded])
+})
+
+test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
+  const { person, ask: client } = await testHouse()
+  const { ask } = await person('ann@example.com')
+  const { id, shareId } = await sent(ask, ProjectType.Estimate, { requestDeposit: true, deposit: 30 })
+  const host = { host: 'bildora.example' }
+  const { data: { redirectUrl } } = await client(`POST payment/${shareId}`, pay(300, 'paypal'), host)
+  const guid = /paypal\/([\w-]+)/.exec(redirectUrl)![1]
+  // Only what the provider says was paid is approved.
+  expect((await client(`PUT payment/${shareId}`, { id: guid })).status).toBe(400)
+  expect((await client(`POST ${redirectUrl}`, undefined, host)).status).toBe(303)
+  const codes = [await client(`PUT payment/${shareId}`, { id: guid }), await client(`PUT payment/${shareId}`, { id: guid })].map(({ data }) => data.confirmationId)
+  expect(codes).toEqual([expect.any(String), codes[0]])
+  expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Accepted, paidAmount: 300 })
+
+  const { data: estimate } = await ask(`GET shoppingitem?projectId=${id}`)
+  const invoices: number[] = []
+  for (const _try of [1, 2]) invoices.push((await ask('POST project', { ...estimate, typeId: ProjectType.Invoice, isInvoice: true })).data.id)
+  const balances = async () => Promise.all(invoices.map(async (invoice) => (await ask(`GET invoice/${invoice}`)).data.balance))
+  expect(await balances()).toEqual([700, 1000])
+  // Paid later on the old link, and counted in the invoice that goes on.
+  await client(`POST payment/${shareId}`, pay(50, 'stripe', { stripeCardToken: 'trial-card' }))
+  expect(await balances()).toEqual([650, 1000])
+  await ask(`DELETE project/${invoices[0]}`)
+  expect(await balances()).toEqual([expect.any(Number), 650])
+})
+
+test('a payment is corrected as an income; a stranger and another business get nothing', async () => {
+  const { person } = await testHouse()
+  const [ann, bob] = [await person('ann@example.com'), await person('bob@example.com')]
+  const { id } = await sent(ann.ask, ProjectType.Invoice)
+  await ann.ask(`POST payment/${id}`, pay(100, 'check'))
+  const [{ id: payment }] = (await ann.ask(`GET invoice/${id}`)).data.payments
+  for (const address of [`GET income/${payment}`, `PUT income/${payment}`, `DELETE income/${payment}`, `GET invoice/${id}`, `POST payment/${id}`]) {
+    expect((await bob.ask(address, address.startsWith('P') ? pay(1, 'cash') : undefined)).status, address).toBeGreaterThanOrEqual(403)
+  }
+  await ann.ask(`PUT income/${payment}`, { amount: 120, type: 'cash' })
+  expect((await ann.ask(`GET invoice/${id}`)).data.balance).toBe(880)
+  await ann.ask(`DELETE income/${payment}`)
+  expect((await ann.ask(`GET invoice/${id}`)).data).toMatchObject({ balance: 1000, payments: [] })
+})
