@@ -191,9 +191,9 @@ export function payments(house: House) {
   const asIncome = ({ id, user, project, type, charged, paidOn, code, name, description }: PaymentRow): Income => {
     const document = documents.get(project)
     return {
-      id, userId: user, name: name ?? document?.name, typeId: TransactionKind.Payment, type: online.includes(type) ? 'credit' : type,
-      amount: toAmount(charged), date: paidOn, description, projectId: project, invoiceId: document?.typeId === ProjectType.Invoice ? project : null, clientId: document?.clientId,
-      validated: true, code,
+      id, userId: user, projectId: project, clientId: document?.clientId, name: name ?? document?.name, description, code, validated: true,
+      typeId: TransactionKind.Payment, type: online.includes(type) ? 'credit' : type, amount: toAmount(charged), date: paidOn,
+      invoiceId: document?.typeId === ProjectType.Invoice ? project : null,
     }
   }
   route('GET income/:id', 'incomes', (ask) => asIncome(incomeOf(ask)))
