@@ -58,6 +58,10 @@ export function answerEvents() {
   on('chat', loadThen(() => import('./chat/showChat'), ({ showChat }, request) => showChat(request)))
   on('show-contract', loadThen(() => import('./sign-capture/showContract'),
     ({ showContract }, { project, answer }) => showContract({ project }).then(answer)))
+  on('select-client', loadThen(() => import('./client/selectClient'), ({ selectClient }, { answer, ...request }) => selectClient(request).then(answer)))
+  on('show-contacts', loadThen(() => import('./client/clientDialogs'), ({ showContacts }, { close, ...request }) => {
+    showContacts(request).then((ticked) => close?.(ticked ?? []))
+  }))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))

@@ -1,4 +1,5 @@
-import { plain, sql, type Sql } from './core/database'
+import { plain } from '../model/plain'
+import { sql, type Sql } from './core/database'
 
 const formKinds = ['template', 'quaform', 'calc']
 const itemKinds = ['item', 'product']

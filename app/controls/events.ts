@@ -5,6 +5,7 @@ interface ContactsRequest {
   parentClientId: number | string
   /** The contacts can be ticked. */
   showCheckbox?: boolean
+  readOnly?: boolean
   /** Gets those that are ticked when the dialog closes. */
   close?: (ticked: Contact[]) => void
 }

@@ -1,4 +1,3 @@
-import type { Client } from '../../model/client'
 import type { Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { showError } from '../core/dialogs/errors'
@@ -9,19 +8,8 @@ import { res, type TextKey } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 
-/** A client and one of their properties; empty records for "none". */
-export interface ClientChoice { client: Client, property?: Client }
-
 declare module '../core/events' {
   interface Events {
-    'select-client': {
-      client?: Client, property?: Client
-      options?: {
-        defaultTab?: string, includePropertySelection?: boolean, hideClearSelection?: boolean, showHistory?: boolean
-        showClientTabs?: boolean, readOnly?: boolean
-      }
-      answer: (choice?: ClientChoice) => void
-    }
     /** `created`: the project was made there, with the document as its child; an empty record for "none". */
     'select-project': {
       typeIds: ProjectType[], parentProject?: Project, showCreateProject?: boolean
@@ -34,8 +22,7 @@ declare module '../core/events' {
 export function documentParties({ records }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
   async function showclientSelector() {
     const choice = await question('select-client', {
-      client: records.client, property: records.property,
-      options: { defaultTab: 'new-client', includePropertySelection: true, hideClearSelection: false, showHistory: true, showClientTabs: true },
+      client: records.client, property: records.property, includePropertySelection: true, showHistory: true, showClientTabs: true,
     })
     if (!choice) return
     const client = choice.client.id ? choice.client : undefined

@@ -1,6 +1,6 @@
 import { statesAndProvinces } from '../../model/places/regions'
+import { plain } from '../../model/plain'
 import rows from './cities.json'
-import { plain } from './database'
 
 export type City = (typeof cities)[number]
 

@@ -1,6 +1,8 @@
 import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
+import { plain } from '../../model/plain'
+import { plain } from '../../model/plain'
 
 /** A query or a piece of one; only sql`` and word() make them. */
 class Sql {
@@ -36,9 +38,6 @@ export function word(name: string) {
   if (!/^\w+$/.test(name)) throw new Error(`No name for a table or column: ${name}`)
   return new Sql(name, [])
 }
-
-/** Text as people compare it: without case and accents. */
-export const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** For its owner alone, also where an earlier version made it. */
 function openFile(file: string) {

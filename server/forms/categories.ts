@@ -1,5 +1,5 @@
 import { ProductType } from '../../model/documents/customItem'
-import { plain } from '../core/database'
+import { plain } from '../../model/plain'
 import type { House } from '../core/house'
 import { notFound } from '../core/refusal'
 import { say } from '../core/texts'

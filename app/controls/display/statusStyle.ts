@@ -1,14 +1,23 @@
+import { ClientStatus as Client } from '../../../model/client'
 import { ProjectStatus as Status } from '../../../model/documents/projectStatus'
 
-/** What a status asks of the one who reads it; the classes of its mark. */
-const marks = {
-  seen: [Status.Viewed],
-  go: [Status.Accepted, Status.InProgress, Status.Bidding, Status.Bidded],
-  stop: [Status.Overdue, Status.Declined, Status.Failed, Status.Blocked],
-  done: [Status.Paid, Status.Invoiced, Status.Done, Status.Delivered, Status.BidRequested],
+/** What a status asks of the one who reads it, by the group of its texts; the classes of its mark. */
+const marks: Record<string, Record<string, number[]>> = {
+  STATUS: {
+    seen: [Status.Viewed],
+    go: [Status.Accepted, Status.InProgress, Status.Bidding, Status.Bidded],
+    stop: [Status.Overdue, Status.Declined, Status.Failed, Status.Blocked],
+    done: [Status.Paid, Status.Invoiced, Status.Done, Status.Delivered, Status.BidRequested],
+  },
+  CLIENTSTATUS: {
+    seen: [Client.EstimateViewed, Client.InvoiceViewed],
+    go: [Client.Lead, Client.EstimateAccepted, Client.InvoiceDepositePaid, Client.WorkInProgress],
+    stop: [Client.EstimateSentFailed, Client.EstimateDeclined, Client.InvoiceSentFailed, Client.InvoiceOverdue],
+    done: [Client.EstimateInvoiced, Client.InvoicePaid, Client.WorkDone],
+  },
 }
-const classes = new Map(Object.entries(marks).flatMap(([mark, statuses]) => statuses.map((status) => [status, mark])))
-export const statusMark = (status: Status) => classes.get(status) ?? 'rest'
+export const statusMark = (status: number, pre = 'STATUS') =>
+  Object.entries(marks[pre] ?? {}).find(([, statuses]) => statuses.includes(status))?.[0] ?? 'rest'
 
 const white = '#fdfdfd'
 const olive = '#5a5a04'

@@ -33,15 +33,23 @@ function queryCompByType({ components }: Place, ...kinds: string[]) {
   }
 }
 
+/** A place taken apart, as far as it is known. */
+function locationOf(place: Place): AddressLocation {
+  const [number, street, city, zipCode] = [['street_number'], ['route'], ['locality', 'sublocality', 'administrative_area_level_2'], ['postal_code']]
+    .map((kinds) => queryCompByType(place, ...kinds)?.longName ?? '')
+  const state = queryCompByType(place, 'administrative_area_level_1')?.shortName ?? ''
+  return { address: number && street && `${number}, ${street}`, city, state, zipCode, latitude: place.latitude, longitude: place.longitude }
+}
+
 /** The places that are whole addresses. */
-export function geocodeResultsToLocations(places: Place[]): AddressLocation[] {
-  return places.flatMap((place) => {
-    const [number, street, city, zipCode] = [['street_number'], ['route'], ['locality', 'sublocality', 'administrative_area_level_2'], ['postal_code']]
-      .map((kinds) => queryCompByType(place, ...kinds)?.longName)
-    const state = queryCompByType(place, 'administrative_area_level_1')?.shortName
-    if (!number || !street || !city || !zipCode || !state) return []
-    return [{ address: `${number}, ${street}`, city, state, zipCode, latitude: place.latitude, longitude: place.longitude }]
-  })
+export const geocodeResultsToLocations = (places: Place[]) =>
+  places.map(locationOf).filter(({ address, city, state, zipCode }) => address && city && state && zipCode)
+
+/** The addresses at a point; where the map knows no streets, the town. */
+export async function addressesAt({ lat, lng }: Point) {
+  const places = await placeService.codeLatLng(lat, lng)
+  const addresses = geocodeResultsToLocations(places)
+  return addresses.length ? addresses : places.map(locationOf).filter(({ city }) => city)
 }
 
 /** The address that a suggestion stands for, completed by what is known of it. */

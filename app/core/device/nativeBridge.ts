@@ -124,6 +124,9 @@ export const nativeBridge = {
   },
 
   // What the Android app alone offers, and not in every version.
+  /** Entries of the phone's address book, as JSON text: those that match a text, or the one with this id. */
+  getContacts: (filter: string, isSearch: boolean, externalId: string, most: number) =>
+    android()?.getContacts?.(filter, isSearch, externalId, most) as Text,
   /** The newest entries of its log, as JSON text. */
   getDebugLogs: (position: number) => android()?.getDebugLogs?.(position) as Text,
   /** The keyboard for the field that has the focus. */

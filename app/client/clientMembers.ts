@@ -1,0 +1,48 @@
+import { shallowRef } from 'vue'
+import { ClientType, type Client } from '../../model/client'
+import { askDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { res } from '../core/texts/texts'
+import { clientService } from './clientService'
+import MemberForm from './MemberForm.vue'
+
+export interface MembersOptions {
+  parentClientId: number | string
+  readOnly?: boolean
+}
+
+/** How the form of a member ended. */
+export interface MemberAnswer { saved?: Client, deleted?: Client }
+
+/** The contacts or the properties of a client, for the dialog that lists them. */
+export function clientMembers(typeId: ClientType, { parentClientId, readOnly }: MembersOptions, props: object = {}) {
+  const isContact = typeId === ClientType.Contact
+  /** None until they are there. */
+  const members = shallowRef<Client[]>()
+
+  async function load() {
+    const read = isContact ? clientService.getClientContacts : clientService.getProperties
+    try {
+      members.value = await underWait(() => read(parentClientId))
+    } catch (failure) {
+      showError(failure, { retry: load })
+    }
+  }
+
+  /** Opens the form of a member, or of a new one. */
+  async function edit(member?: Client): Promise<MemberAnswer> {
+    try {
+      const client = member ? await underWait(() => clientService.getClient(member.id)) : { typeId, parentClientId: Number(parentClientId) }
+      const title = res(isContact ? member ? 'CLIENT.EDITCONTACT' : 'CLIENT.NEWCONTACT' : 'CLIENT.PROPS')
+      const answer = await askDialog<MemberAnswer>(MemberForm, { title, props: { ...props, client, readOnly } })
+      if (answer) await load()
+      return answer ?? {}
+    } catch (failure) {
+      showError(failure)
+      return {}
+    }
+  }
+
+  return { members, load, edit }
+}

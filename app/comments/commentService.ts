@@ -1,0 +1,11 @@
+import type { Comment } from '../../model/comment'
+import { http } from '../core/requests/http'
+
+type Id = number | string
+
+/** What people write about a client or a document. */
+export const commentService = {
+  getComments: (type: 'client' | 'project', refId: Id) => http.get<Comment[]>(`comment/${type}/${refId}`),
+  addComment: (type: 'client' | 'project', refId: Id, body: string, query?: object) =>
+    http.post<Comment>(`comment/${type}/${refId}`, { body }, query),
+}

@@ -1,0 +1,7 @@
+import type { AddressLocation } from '../../../model/places/place'
+import { askDialog } from '../../core/dialogs/dialogs'
+import { res } from '../../core/texts/texts'
+import LocationSelector from './LocationSelector.vue'
+
+/** Lets the user choose among the addresses around the place where they are. */
+export const showLocationSelector = () => askDialog<AddressLocation>(LocationSelector, { title: res('LOC.TITLE') })
