@@ -2,7 +2,6 @@ import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
 import { plain } from '../../model/plain'
-import { plain } from '../../model/plain'
 
 /** A query or a piece of one; only sql`` and word() make them. */
 class Sql {
