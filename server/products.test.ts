@@ -35,6 +35,7 @@ async function street() {
 
 test('a selector says where to look and for what', async () => {
   const { ann, ben, ask, ids } = await street()
+  await ann.ask(`POST productmappingservice/${ids.labour}`, { id: 3 })
   const own = ['Ben\'s tiles', 'Cedar board, 8 ft', 'Labour']
   const cases: [string | undefined, string[]][] = [
     [undefined, ['Ben\'s tiles', 'Cedar board, 8 ft', 'Deck calculator', 'Labour', 'Nails']],
@@ -44,6 +45,7 @@ test('a selector says where to look and for what', async () => {
     ['public,!private,!team,!template', ['Nails']],
     ['template,!item', ['Deck calculator']],
     ['.4:1', ['Cedar board, 8 ft']], ['.4', ['Cedar board, 8 ft']], ['.5', []],
+    [`.5,#${ids.nails},.4:1`, ['Cedar board, 8 ft', 'Nails']], ['.3:2', ['Labour']], ['.3:1', []],
     ['type(1)', ['Labour']], [`#${ids.nails}`, ['Nails']], ['cedar board, 8 ft', ['Cedar board, 8 ft']],
   ]
   for (const [selector, labels] of cases) expect([selector, await found(ann.ask, selector)]).toEqual([selector, labels])

@@ -93,13 +93,20 @@ test('a whole document is added as it is stored, and the scripts of its forms ru
 
 test('tiles lead to the templates that are used most, and categories to the trades', async () => {
   const { ask, ann, create } = await office()
-  const [first, second] = [await create({ typeId: ProjectType.Form, name: 'Deck' }), await create({ typeId: ProjectType.Form, name: 'Fence' })]
+  const template = async (label: string) => {
+    const { id } = await create({ typeId: ProjectType.Form })
+    const { data: { productMappingId } } = await ann.ask('POST customItem', { label, projectId: id })
+    return { id, label, productMappingId }
+  }
+  const [second, first] = [await template('Deck'), await template('Fence')]
   const { id } = await create({ typeId: ProjectType.Estimate })
   await ann.ask(`POST projectmerge/${id}`, framed(deck, { id: first.id }))
-  const tile = (template: { id: number, name: string }) => ({ title: template.name, action: 'open-form', options: { projectId: template.id } })
+  const tile = ({ id, label }: typeof first) => ({ title: label, action: 'open-form', options: { projectId: id } })
   const { data: { aside } } = await ann.ask('GET aside?pannel=1')
   expect(aside.rows).toMatchObject([{ type: 'forms', items: [tile(first), tile(second)] }])
+  expect((await ann.ask('GET homecontent')).data.dashboard.rows.at(-1)).toEqual(aside.rows[0])
   expect((await ask('GET aside?pannel=1')).data.aside.rows).toEqual([])
+  expect((await ann.ask(`GET projecthistory/${first.id}?limit=4`)).data).toEqual({ productMappingId: first.productMappingId })
   expect((await ask('GET aside?pannel=0')).data.aside.rows[0].items).toMatchObject(['estimate', 'invoice', 'job'].map((name) => ({ action: `aside-new-${name}` })))
 
   expect((await ask('GET productselector?search=ELECTRICIEN&lang=fr')).data).toEqual({ items: [{ productId: 6, productName: 'Électricien' }], path: [] })

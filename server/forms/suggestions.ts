@@ -1,6 +1,4 @@
 import * as v from 'valibot'
-import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
 import { AsidePanel } from '../../model/forms/asidePanel'
 import { asideActions, type DashboardPanel } from '../../model/home'
 import { digits } from '../../model/record'
@@ -9,16 +7,18 @@ import type { House } from '../core/house'
 import { check } from '../core/refusal'
 import type { Ask } from '../core/route'
 
-/** A row of the templates that the caller may fill in, those used most first; none when there are none. */
-export function templateRows({ documents }: House, ask: Ask): DashboardPanel[] {
-  const { items } = documents.list(ask, {
-    where: sql`typeId = ${ProjectType.Form} and status <> ${ProjectStatus.Deleted}`, take: 10,
-    order: sql`(select uses from templateuse where templateuse.project = project.id) desc nulls last, id desc`,
+/** A row of templates that the caller may fill in, those used most first: the own ones, or public ones too. None when there are none. */
+export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,private,team'): DashboardPanel[] {
+  const uses = new Map(db.all<{ project: number, uses: number }>(sql`select project, uses from templateuse`).map((row) => [row.project, row.uses]))
+  const found = items.find(ask, { selector, take: 100 })
+    .toSorted((a, b) => (uses.get(b.projectId!) ?? 0) - (uses.get(a.projectId!) ?? 0)).slice(0, 10)
+  const tiles = found.map((item) => {
+    const { label, imageId } = items.productOf(ask, item)
+    return {
+      type: 'form', title: label, action: 'open-form', url: `template/${item.projectId}`, options: { projectId: item.projectId! },
+      ...!!imageId && { img: `vostrand/images/${imageId}-512x512.jpg` },
+    }
   })
-  const tiles = items.map(({ id, name, design }) => ({
-    type: 'form', title: name ?? '', action: 'open-form', url: `template/${id}`, options: { projectId: id },
-    ...design?.imageId && { img: `vostrand/images/${design.imageId}-512x512.jpg` },
-  }))
   return tiles.length ? [{ type: 'forms', titleRes: 'MENU.FORMS', items: tiles }] : []
 }
 
@@ -33,6 +33,12 @@ export function suggestions(house: House) {
 
   route('GET aside', 'anyone', (ask) => {
     const { pannel } = check(v.object({ pannel: v.pipe(digits, v.enum(AsidePanel)) }), ask.query)
-    return { aside: { rows: pannel === AsidePanel.AsideAdd ? [{ type: 'quick-actions', items: asideActions }] : templateRows(house, ask) } }
+    return { aside: { rows: pannel === AsidePanel.AsideAdd ? [{ type: 'quick-actions', items: asideActions }] : templateRows(house, ask, 'quaform') } }
+  })
+
+  /** The entry of the catalogue behind a template. */
+  route('GET projecthistory/:id', 'anyone', ({ params }) => {
+    const item = db.get<{ id: number }>(sql`select id from item where projectId = ${Number(params.id)} order by id`)
+    return { productMappingId: item?.id }
   })
 }
