@@ -83,6 +83,12 @@ function answerWithScreens() {
   ] as const) {
     if (hasScreen(url)) on(event, create(name))
   }
+  if (hasScreen('/custom-item')) {
+    on('new-custom-item', loadThen(() => import('./products/customItemActions'), ({ newCustomItem }, request) => newCustomItem(request)))
+  }
+  if (hasScreen('/template/1')) {
+    on('open-form', loadThen(() => import('./products/openProductItem'), ({ openProductItem }, { label, ...value }) => openProductItem({ label, value })))
+  }
   for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
     if (!hasScreen(url)) continue
     // The next turn: whoever asked finishes first.

@@ -14,6 +14,7 @@ import type { Documents } from './documentStore'
 import { notFound, Refusal } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask, MemberAsk } from './core/route'
+import { say } from './core/texts'
 import { selected } from './itemSelector'
 import { tradesIn } from './trades'
 
@@ -117,7 +118,7 @@ export function itemStore(frame: Frame, documents: Documents) {
       value: {
         productId, attributeGroupId, productMappingId: id, ...isOwn && { customItemId: id, customProductMappingId: id }, projectId,
         estimatedUnitPrice: customItemPrice, unitQuantity: item.unitQuantity ?? 1, unitCategory, unit, defaultUnitCategory, defaultUnit,
-        accessRight, ...!isOwn && { sourceDescription: businessOf(id) }, sourceLevel: isOwn ? 1 : 2,
+        accessRight, sourceDescription: isOwn ? say(ask.language, 'myItems') : businessOf(id), sourceLevel: isOwn ? 1 : 2,
       },
     }
   }

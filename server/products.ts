@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import type { ItemSource } from '../model/documents/productItem'
 import { digits } from '../model/record'
-import { sql, word } from './core/database'
+import { plain, sql, word } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import { page } from './core/resource'
@@ -30,16 +30,17 @@ export function products(house: House) {
     return { items: items.find(ask, { search, selector, ...part }).map((item) => items.productOf(ask, item)), search, selector }
   })
 
-  /** An item with what else has its name, or else stands in its category. */
+  /** An item, and who else offers one of that name; else what stands in the category that is asked for. */
   route('GET product/:id', 'anyone', (ask) => {
     const { id, label, description } = items.read(ask, ask.params.id)
     const { productId, attributeGroupId } = ask.query
-    const selector = productId && attributeGroupId ? `.${productId}:${attributeGroupId}` : undefined
-    const others = items.find(ask, selector ? { selector } : { search: label }).filter((item) => item.id !== id)
+    const found = items.find(ask, { selector: productId && attributeGroupId ? `.${productId}:${attributeGroupId}` : label })
+    const others = found.filter((item) => item.id !== id && (productId || plain(item.label) === plain(label)))
     const sources = others.map((item): ItemSource => {
-      const { label: title, value } = items.productOf(ask, item)
-      const { productMappingId, customItemId, estimatedUnitPrice, sourceDescription } = value!
-      return { title, productMappingId, owned: !!customItemId, estimatedUnitPrice, storeName: sourceDescription }
+      const { label: title, imageId, value } = items.productOf(ask, item)
+      const { productMappingId, customItemId, estimatedUnitPrice, sourceDescription: storeName, ...category } = value!
+      const { productId, attributeGroupId } = category
+      return { title, imageId, productMappingId, productId, attributeGroupId, owned: !!customItemId, estimatedUnitPrice, storeName }
     })
     return { label, description, sources }
   })

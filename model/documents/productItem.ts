@@ -43,6 +43,7 @@ export interface ProductItem {
 
 /** One of the places that offer an item. */
 export interface ItemSource {
+  imageId?: string | number | null
   productMappingId?: Id
   owned?: boolean | null
   url?: string | null

@@ -1,0 +1,62 @@
+import type { CustomItem } from '../../model/documents/customItem'
+import { ItemAccess } from '../../model/documents/productItem'
+import { showError } from '../core/dialogs/errors'
+import { alert, confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { navigateTo } from '../core/navigation/navigation'
+import { res } from '../core/texts/texts'
+import { productService } from './productService'
+
+type Id = number | string | null
+
+export interface CustomItemRequest {
+  name?: string
+  customQuantity?: number | null
+  price?: number | null
+  productMappingId?: number | null
+  productId?: number | null
+  attributeGroupId?: number | null
+  accessRight?: ItemAccess
+  /** Gets the new item in place of opening it. */
+  callback?: (item: CustomItem) => void
+  /** Of the line that the item is for. */
+  itemId?: Id
+  projectId?: Id
+  returnUrl?: string
+  autoSelect?: boolean
+}
+
+declare module '../core/events' {
+  interface Events {
+    'new-custom-item': CustomItemRequest | undefined
+  }
+}
+
+/** Says why an item could not be stored. */
+export function handleCustomItemError(failure: unknown) {
+  const { status } = failure as { status?: number }
+  if (status === 403) return alert({ msg: res('QV.SHOWROOMMUSTEXISTS') })
+  if (status === 409) return alert({ msg: res('BD.NAMEDUP') })
+  return showError(failure)
+}
+
+/** Asks before everybody sees an item. */
+export const confirmPublishItem = () =>
+  confirm({ caption: res('QV.WARNING'), msg: res('QV.CONFIRMPUBLICITEM'), yesText: 'QV.PUBLISH', noText: 'QV.CANCEL' })
+
+/** Makes an item of what somebody typed, and opens it. An item of that name is taken as it is. */
+export async function newCustomItem(request?: CustomItemRequest) {
+  if (!request) return
+  const { name: label, price: customItemPrice, accessRight = ItemAccess.Team, callback, itemId, projectId, returnUrl, autoSelect } = request
+  const { customQuantity, productMappingId, productId, attributeGroupId } = request
+  try {
+    const item = await underWait(() => productService.createCustomItem({
+      label, customQuantity, customItemPrice, productMappingId, productId, attributeGroupId, accessRight, unitQuantity: 1,
+    }, { softCreate: true }))
+    if (callback) return callback(item)
+    const query = Object.entries({ itemId, projectId, returnUrl, autoSelect }).filter(([, value]) => value !== undefined && value !== null)
+    navigateTo(`/custom-item/${item.customItemId}`, Object.fromEntries(query.map(([name, value]) => [name, String(value)])))
+  } catch (failure) {
+    handleCustomItemError(failure)
+  }
+}

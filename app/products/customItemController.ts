@@ -1,0 +1,194 @@
+import { computed, nextTick, reactive } from 'vue'
+import { isEditable } from '../../model/accessRights'
+import { ProductType, type CustomItem } from '../../model/documents/customItem'
+import { itemConstants } from '../../model/documents/itemConstants'
+import { ItemAccess, type ItemSource } from '../../model/documents/productItem'
+import { ShoppingItemOp } from '../../model/documents/shoppingItem'
+import { allUnits, unitDuo } from '../../model/measures/units'
+import { selectIndustries } from '../business/selectIndustries'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener, on } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { updateTitle } from '../core/navigation/head'
+import { navigateTo } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { createOnce } from '../core/records/createOnce'
+import { askBeforeLeaving } from '../core/records/leaving'
+import { settings } from '../core/settings'
+import { res, type TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { isSignedIn, validateLogin } from '../core/user/signedIn'
+import { formService } from '../templates/formService'
+import { confirmPublishItem, handleCustomItemError } from './customItemActions'
+import { itemLine } from './itemLine'
+import { productService } from './productService'
+
+const hour = 'time-h'
+const documents = [['QV.CREATEINVOICE', 'new-invoice'], ['QV.CREATEESTIMATE', 'new-estimate'], ['QV.CREATEJOB', 'new-job']] as const
+
+/** The screen of an item of the catalogue. Opened from a line of a document, it changes that line, too. */
+export function customItemController() {
+  const address = addressParams()
+  const { customItemId: id, productId, attributeGroupId, projectId, name = '', returnUrl, autoSelect } = address
+  const profile = getUserProfile()
+
+  const item = reactive<CustomItem>({
+    label: name, unitQuantity: 1, itemUnitDuo: null, itemDefaultUnitDuo: null, typeId: ProductType.Product, accessRight: ItemAccess.User,
+  })
+  const view = reactive({ item, isLoaded: false, category: '', product: undefined as { description?: string, sources: ItemSource[] } | undefined })
+  const line = itemLine(item, address as Parameters<typeof itemLine>[1])
+  let accessBefore = item.accessRight
+
+  const state = () => JSON.stringify([item, line.view])
+  let stored = state()
+  const forgetChanges = () => { stored = state() }
+  const isChanged = () => stored !== state()
+  askBeforeLeaving(isChanged)
+
+  const back = useScreen({
+    titleLong: () => item.label || res('ITEMS.ITEM'),
+    // That address has a query of its own.
+    back: () => navigateTo(returnUrl ?? '/products', {}),
+  })
+  function leave(label?: string | null) {
+    forgetChanges()
+    back()
+    if (label && autoSelect) nextTick(() => broadcast('auto-complete-select', label))
+  }
+
+  // ---- Reading ----
+
+  const group = { productId, attributeGroupId }
+  const loadProduct = () => productService.getProduct(id!, group).then((product) => { view.product = product }, showError)
+  async function loadCategory() {
+    const { productId: category, attributeGroupId } = item
+    const { path = [] } = category ? await formService.loadCategory(category, { attributeGroupId }) : {}
+    view.category = path.map(({ name }) => name).join(' / ')
+  }
+
+  async function load() {
+    try {
+      const [found] = await underWait(() => Promise.all([id ? productService.getCustomItem(id, group) : undefined, line.load()]))
+      // What others offer becomes an own item when it is changed.
+      if (found) Object.assign(item, found, !found.owned && { accessRight: ItemAccess.User })
+      accessBefore = item.accessRight
+      line.apply()
+      forgetChanges()
+      view.isLoaded = true
+      updateTitle(item.label)
+      loadCategory().catch(showError)
+    } catch (failure) {
+      leave()
+      showError(failure)
+    }
+  }
+  load()
+  if (id) {
+    loadProduct()
+    on('preferred-store-changed', loadProduct)
+  }
+
+  // ---- Saving ----
+
+  const once = createOnce()
+  async function storeItem() {
+    const { customItemId } = await (item.customItemId
+      ? productService.saveCustomItem(item, projectId)
+      : once((requestKey) => productService.createCustomItem(item, { requestKey })))
+    item.customItemId = customItemId
+    accessBefore = item.accessRight
+  }
+
+  async function save() {
+    const isPublished = item.accessRight === ItemAccess.Public && accessBefore !== ItemAccess.Public
+    if (isPublished && !await confirmPublishItem()) return
+    try {
+      await underWait(storeItem)
+    } catch (failure) {
+      return handleCustomItemError(failure)
+    }
+    await underWait(line.store).then(() => leave(item.label), (failure) => showError(failure, { retry: save }))
+  }
+
+  /** From a line it removes the line; the item stays in the catalogue. */
+  async function remove() {
+    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(item.label) })) return
+    const gone = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
+    await underWait(gone).then(() => leave(), showError)
+  }
+
+  // ---- Units and category ----
+
+  const unitOptions = (each: TextKey, only?: string | null) => allUnits
+    .filter(({ category }) => !category || only === undefined || category === only)
+    .map(({ category, unit, name }) => ({ id: unitDuo.build(category, unit), name: res(category ? name : each) }))
+    .sort((one, other) => (one.id ? 1 : 0) - (other.id ? 1 : 0) || one.name.localeCompare(other.name))
+  const categoryOf = (duo?: string | null) => unitDuo.parse(duo).unitCategory
+
+  /** What one piece is measured in, people count in, until they say otherwise. */
+  function changeItemUnitForOneItem() {
+    item.itemDefaultUnitDuo = item.itemUnitDuo
+    line.view.unit = item.itemUnitDuo ?? null
+  }
+
+  function changeTypeId(typeId: ProductType) {
+    item.typeId = typeId
+    if (typeId !== ProductType.Service || item.itemUnitDuo) return
+    item.itemUnitDuo = item.itemDefaultUnitDuo || hour
+    changeItemUnitForOneItem()
+  }
+
+  async function chooseCategory() {
+    const { showSelector } = await underWait(() => import('../templates/showSelector'))
+    const chosen = await showSelector(res('QV.CATEGORY'))
+    if (chosen === undefined) return
+    Object.assign(item, { productId: chosen?.productId ?? null, attributeGroupId: chosen?.attributeGroupId ?? null })
+    await loadCategory()
+  }
+
+  /** Trades are stored one by one. */
+  function chooseIndustries() {
+    const take = (answer: Promise<CustomItem['services']>) => answer.then((services) => {
+      const wasChanged = isChanged()
+      item.services = services
+      if (!wasChanged) forgetChanges()
+    }, showError)
+    selectIndustries({
+      selectedServices: item.services,
+      add: ({ id: trade }) => take(productService.addService(item.customItemId!, trade)),
+      drop: ({ id: trade }) => take(productService.dropService(item.customItemId!, trade)),
+    })
+  }
+
+  const isReadOnly = () => !isSignedIn() || !isEditable(profile.items)
+  const isAdministrator = () =>
+    !!settings.administrator && authPersistence.getEmail()?.toLowerCase() === settings.administrator.toLowerCase()
+
+  return reactive({
+    view, item, line: line.view, sums: line.sums, isReadOnly, changeItemUnitForOneItem, changeTypeId, remove, chooseIndustries,
+    chooseCategory: () => chooseCategory().catch(showError),
+    save: () => validateLogin(save),
+    canSave: () => !!item.label?.trim() && !isReadOnly(),
+    canDelete: () => !!item.owned && !attributeGroupId,
+    hasDescription: !!profile.allowItemDescription,
+    hasUnits: !!profile.allowItemUnits,
+    units: unitOptions('U.PU'),
+    defaultUnits: computed(() => unitOptions('U.PU', categoryOf(item.itemUnitDuo))),
+    lineUnits: computed(() => unitOptions('U.EACH', categoryOf(line.view.unit) ?? categoryOf(item.itemUnitDuo) ?? undefined)),
+    accessRights: computed(() => {
+      const { accessRights, getAccessRightsNonPublic } = itemConstants
+      const rights = isAdministrator() || accessBefore === ItemAccess.Public ? accessRights : getAccessRightsNonPublic()
+      return rights.map(({ id, name }) => ({ id, name: res(name) }))
+    }),
+    /** Documents that begin with this item. */
+    newMenu: () => (projectId || !id ? [] : documents.filter(([, event]) => hasListener(event)).map(([label, event]) => ({
+      label: res(label),
+      callback: () => broadcast(event, {
+        project: { items: [{ custom: ShoppingItemOp.Add, customProductMappingId: item.customItemId, customQuantity: 1 }] },
+      }),
+    }))),
+  })
+}

@@ -1,0 +1,92 @@
+import { computed, reactive } from 'vue'
+import type { CustomItem } from '../../model/documents/customItem'
+import { isFrozen } from '../../model/documents/frozen'
+import { build } from '../../model/documents/itemUnitText'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ItemType, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { unitDuo } from '../../model/measures/units'
+import { createOnce } from '../core/records/createOnce'
+import { res } from '../core/texts/texts'
+import { userService } from '../core/user/userService'
+import { projectService } from '../project/projectService'
+import { shoppingListService } from '../project/shoppingListService'
+
+type Address = Record<'projectId' | 'itemId' | 'groupName' | 'elementId' | 'order', string | undefined>
+const numberOf = (text?: string) => (text === undefined ? undefined : Number(text))
+
+/** The line of a document from which an item was opened; with the id 0 a new one. */
+export function itemLine(item: CustomItem, { projectId, itemId, groupName, elementId, order }: Address) {
+  const once = createOnce()
+  let project: Project | undefined
+  let line: ShoppingItem | undefined
+
+  const view = reactive({
+    isLoaded: false,
+    inputQuantity: 1 as number | null,
+    unit: null as string | null,
+  })
+
+  /** What the quantity comes to, in pieces and money. */
+  const sums = computed(() => {
+    const { unitCategory: defaultUnitCategory, unit: defaultUnit } = unitDuo.parse(view.unit)
+    return build({ customQuantity: view.inputQuantity, price: item.customItemPrice, model: item, itemUnitDuo: view.unit },
+      { ...unitDuo.parse(item.itemUnitDuo), unitQuantity: item.unitQuantity, defaultUnitCategory, defaultUnit },
+      { text: res, currency: userService.getCurrency() })
+  })
+
+  async function load() {
+    if (!projectId || !itemId) return
+    // Without its document the item can still be edited.
+    project = await shoppingListService.getShoppingItems(projectId).catch(() => undefined)
+  }
+
+  /** The line has its own words and price for the item. */
+  function apply() {
+    if (!project) return
+    line = project.items?.find(({ id }) => Number(id) === Number(itemId))
+    view.unit = line ? unitDuo.build(line.unitCategory, line.unit) : item.itemDefaultUnitDuo ?? null
+    view.isLoaded = true
+    if (!line) return
+    const { name, description, customPrice, itemUnitCategory, itemUnit, itemUnitQuantity, inputQuantity, customQuantity } = line
+    view.inputQuantity = inputQuantity || customQuantity || 1
+    Object.assign(item, {
+      label: name || item.label, description, customItemPrice: customPrice ?? item.customItemPrice,
+      itemUnitDuo: unitDuo.build(itemUnitCategory, itemUnit) ?? item.itemUnitDuo, unitQuantity: itemUnitQuantity ?? item.unitQuantity ?? 1,
+    })
+  }
+
+  /** A sent document is changed in its next version, where the line stands at the same place. */
+  async function makeChangeable() {
+    if (!isFrozen(project!)) return
+    const place = project!.items!.indexOf(line!)
+    project = await projectService.newProject({ ...project, status: project!.isTask ? ProjectStatus.InProgress : project!.status })
+    line = project.items![place]
+  }
+
+  async function store() {
+    if (!project) return
+    const { unitCategory: itemUnitCategory, unit: itemUnit } = unitDuo.parse(item.itemUnitDuo)
+    const content: ShoppingItem = {
+      customName: item.label, description: item.description, customPrice: item.customItemPrice,
+      productMappingId: item.customItemId, customProductMappingId: item.customItemId,
+      inputQuantity: view.inputQuantity, customQuantity: sums.value.totalQty, ...unitDuo.parse(view.unit),
+      itemUnitCategory, itemUnit, itemUnitQuantity: item.unitQuantity,
+    }
+    if (line) {
+      await makeChangeable()
+      await shoppingListService.updateShoppingItem(project.id!, { ...content, id: line.id }, 'customName|customPrice|customQuantity')
+    } else {
+      const place = { groupName, elementId: numberOf(elementId), order: numberOf(order) }
+      const added = { ...content, ...place, typeId: ItemType.Item }
+      await once((requestKey) => shoppingListService.addShoppingItem(project!.id!, added, requestKey))
+    }
+  }
+
+  async function remove() {
+    await makeChangeable()
+    await shoppingListService.removeShoppingItem(project!.id!, line!)
+  }
+
+  return { view, sums, load, apply, store, remove, exists: () => !!line }
+}
