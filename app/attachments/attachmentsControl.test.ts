@@ -4,7 +4,7 @@ import * as errors from '../core/dialogs/errors'
 import * as permissionsError from '../core/dialogs/permissionsError'
 import { isWaiting } from '../core/dialogs/waits'
 import { on } from '../core/events'
-import { http } from '../core/requests/http'
+import { http, type Answer, type Request } from '../core/requests/http'
 import { serverUrls } from '../core/requests/serverUrls'
 import { attachmentsControl } from './attachmentsControl'
 import { sendFiles, sendFromPhone } from './upload'
@@ -22,15 +22,16 @@ test('files that could not be sent are sent again, as the same upload, and then 
   const added = vi.fn()
   const { files } = attachmentsControl(owner, { added })
   const chosen = [new File(['1'], 'wall.jpg'), new File(['2'], 'plan.pdf')]
-  post.mockRejectedValueOnce(lost)
+  const send = vi.spyOn(http, 'send').mockRejectedValueOnce(lost)
   await sendFiles(chosen, files)
   expect([owner.images, isWaiting()]).toEqual([[], false])
 
   const uploads = [{ id: 1, fileName: 'wall.jpg', ext: '.jpg' }, { id: 2, fileName: 'plan.pdf', ext: '.pdf' }]
-  post.mockResolvedValueOnce({ ...uploads[0], uploads })
+  send.mockResolvedValueOnce({ data: { ...uploads[0], uploads } } as Answer)
   await retry!()
-  const [[path, first, query], [, second, again]] = post.mock.calls as [string, FormData, object][]
-  expect([path, query]).toEqual(['upload/form', { parentId: 'a b', refId: '5', convert: '0', uploadKey: expect.any(String) }])
+  const sent = send.mock.calls.map(([request]) => request as Request & { body: FormData })
+  const [{ url, query, body: first }, { query: again, body: second }] = sent
+  expect([url, query]).toEqual(['upload/form', { parentId: 'a b', refId: '5', convert: '0', uploadKey: expect.any(String) }])
   expect(again).toEqual(query)
   expect([...second]).toEqual([...first])
   expect([...first.keys()]).toEqual(['comment', 'file[0]', 'file[1]'])

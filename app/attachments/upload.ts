@@ -2,11 +2,11 @@ import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { handlePermissionsError } from '../core/dialogs/permissionsError'
-import { underWait, waitStart } from '../core/dialogs/waits'
+import { underWait, waits, waitStart } from '../core/dialogs/waits'
 import { http } from '../core/requests/http'
 import { serverUrls } from '../core/requests/serverUrls'
 import { fetchUserId } from '../core/requests/userId'
-import { res } from '../core/texts/texts'
+import { language, res } from '../core/texts/texts'
 import { isSignedIn } from '../core/user/signedIn'
 import { uploadService, type UploadResult } from './uploadService'
 
@@ -25,11 +25,16 @@ export async function sendFiles(files: readonly File[], upload: Upload, uploadKe
   try {
     const url = await upload.url()
     if (!url) return
-    const request = { url, data: { ...upload.data, file: files }, uploadKey }
+    const request = { url, data: { ...upload.data, file: files }, uploadKey, progress: showProgress }
     upload.done(await underWait(() => uploadService.getDataUpload(request), { message: res('QV.UPLOADING') }))
   } catch (failure) {
     showError(failure, { retry: () => sendFiles(files, upload, uploadKey) })
   }
+}
+
+function showProgress(part: number) {
+  const percent = new Intl.NumberFormat(language.value!, { style: 'percent' }).format(part)
+  if (waits.message.startsWith(res('QV.UPLOADING'))) waits.message = `${res('QV.UPLOADING')} ${percent}`
 }
 
 const permissions = 'CAMERA,WRITE_EXTERNAL_STORAGE'

@@ -46,9 +46,12 @@ export const uploadService = {
 
   /** Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
    *  Who tries again sends the same `uploadKey`, and what has arrived already is not stored twice. */
-  getDataUpload({ url, data, uploadKey }: { url: string, data: Record<string, string | readonly File[]>, uploadKey?: string }) {
-    const [path, query] = url.split('?')
-    return http.post<UploadResult>(path, formOf(data), { ...Object.fromEntries(new URLSearchParams(query)), uploadKey })
+  async getDataUpload({ url: address, data, uploadKey, progress }: {
+    url: string, data: Record<string, string | readonly File[]>, uploadKey?: string, progress?: (part: number) => void
+  }) {
+    const [url, search] = address.split('?')
+    const query = { ...Object.fromEntries(new URLSearchParams(search)), uploadKey }
+    return (await http.send<UploadResult>({ url, method: 'POST', query, body: formOf(data), progress })).data
   },
 
   /** Gives a record the file of another upload, which stays. */

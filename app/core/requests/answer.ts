@@ -13,6 +13,8 @@ export interface Request {
   keepalive?: boolean
   /** After so many seconds in which nothing came or went the connection counts as lost; 60. */
   patience?: number
+  /** Hears how much of a file has left, from 0 to 1. */
+  progress?: (part: number) => void
 }
 
 /** What came back. A failure is rejected with one too: status -1 when no answer came. */

@@ -17,12 +17,12 @@ export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
 
 /** Sends one request and takes its answer; `http` adds what a failure asks for. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
-  const { url, method = 'GET', query = {}, bytes, signal, patience = 60 } = request
+  const { url, method = 'GET', query = {}, bytes, signal, patience = 60, progress } = request
   const config = { url, method, query }
   const content = contentOf(request)
   // With keepalive a request finishes after its page was closed. Browsers refuse it when all that is on its way exceeds 64 KB.
   const keepalive = request.keepalive ?? (method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000)
-  const message = { method, signal, keepalive, ...content }
+  const message = { method, signal, keepalive, progress, ...content }
   const address = addressOf(url, query)
   let answer: Answer
   try {

@@ -1,4 +1,11 @@
-interface Message { method: string, headers: Record<string, string>, body: BodyInit, keepalive: boolean, signal?: AbortSignal }
+interface Message {
+  method: string
+  headers: Record<string, string>
+  body: BodyInit
+  keepalive: boolean
+  signal?: AbortSignal
+  progress?: (part: number) => void
+}
 
 /** Does what fetch does, but answers when all has arrived, and fails when nothing has come or gone for so many seconds. */
 export async function transfer(address: string, { signal, ...message }: Message, patience: number) {
@@ -28,12 +35,16 @@ export async function transfer(address: string, { signal, ...message }: Message,
 }
 
 /** fetch does not tell whether a file is still on its way. */
-const upload = (address: string, { method, headers, body, signal }: Message, onMove: () => void) => new Promise<Response>((done, fail) => {
+const upload = (address: string, message: Message, onMove: () => void) => new Promise<Response>((done, fail) => {
+  const { method, headers, body, signal, progress } = message
   const request = new XMLHttpRequest()
   request.open(method, address)
   for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
   request.responseType = 'blob'
-  request.upload.onprogress = onMove
+  request.upload.onprogress = ({ loaded, total }) => {
+    onMove()
+    progress?.(loaded / total)
+  }
   request.onload = () => {
     const { status, statusText, response } = request
     const lines = request.getAllResponseHeaders().trim().split('\r\n')
