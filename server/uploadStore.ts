@@ -25,8 +25,9 @@ export interface Holder {
 /** The id of an upload or drawing is its key: whoever was shown it may load it, and nobody can guess one. */
 export const newKey = () => Number(randomBytes(8).readBigUInt64BE() >> 11n)
 
-/** New drawings lie among the uploads of the record that they are made for. */
-const kinds: Record<string, string> = { 'scrub': 'project', 'scrub-form': 'form', 'scrub-template': 'template', 'scrub-expense': 'expense' }
+/** New drawings lie among the uploads of the record that they are made for, and both kinds of a catalogue item's picture together. */
+const kinds: Record<string, string> = {
+  'picturepic': 'productpic', 'scrub': 'project', 'scrub-form': 'form', 'scrub-template': 'template', 'scrub-expense': 'expense' }
 export const kindOf = (type: string) => kinds[type] ?? type
 
 /** The uploads and drawings of all rooms. */
@@ -39,6 +40,7 @@ export function uploadStore(db: Database) {
     rotation integer not null default 0, inFeed integer not null default 0,
     createdOn text not null, takenOn text, latitude real, longitude real, uploadKey text)`)
   db.run(sql`create index if not exists upload_record on upload (kind, record)`)
+  db.run(sql`create index if not exists upload_list on upload (workspace, number)`)
   db.run(sql`create index if not exists upload_key on upload (uploadKey)`)
   db.run(sql`create index if not exists upload_file on upload (file)`)
   db.run(sql`create table if not exists uploadgroup (

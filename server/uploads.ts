@@ -8,7 +8,7 @@ import { check, forbidden, notFound, Refusal } from './core/refusal'
 import type { MemberAsk } from './core/route'
 import { files } from './files'
 import { readShot } from './pictures'
-import { newKey } from './uploadStore'
+import { kindOf, newKey } from './uploadStore'
 
 interface Entry { id: number, fileName: string, ext: string }
 interface Arrival { file: number, fileName: string, ext: string, takenOn?: Date, latitude?: number, longitude?: number }
@@ -67,7 +67,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
       arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
         insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude,
           uploadKey)
-        values (${entries[i].id}, ${workspace}, ${caller.user}, ${type}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
+        values (${entries[i].id}, ${workspace}, ${caller.user}, ${kindOf(type)}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
           ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
       return answer(entries)
     }

@@ -1,4 +1,6 @@
 // npm run fill -- 10000: a new account on the running server with as many clients, items and estimates, to see every screen full.
+import sharp from 'sharp'
+
 const count = Number(process.argv[2] || 1000)
 const server = process.env.BILDORA_URL || `http://localhost:${process.env.PORT || 8080}`
 
@@ -24,9 +26,10 @@ const headers = { 'Content-Type': 'application/json' }
 
 async function ask(address, body) {
   const [method, path] = address.split(' ')
-  const isForm = body instanceof URLSearchParams
+  const { 'Content-Type': _type, ...identity } = headers
+  const isForm = body instanceof URLSearchParams || body instanceof FormData
   const answer = await fetch(`${server}/vostrand/${path}`, {
-    method, headers: isForm ? {} : headers, body: isForm ? body : JSON.stringify(body),
+    method, headers: isForm ? identity : headers, body: isForm ? body : JSON.stringify(body),
   })
   const text = await answer.text()
   if (!answer.ok) throw new Error(`${address}: ${answer.status} ${text}`)
@@ -99,12 +102,23 @@ const sent = (documents) => many('of them sent', Math.ceil(documents.length / 5)
   if (place % 3 === 0) await ask(`PUT api/project/${id}?modified=status`, { status: 2 })
 })
 
+/** Told apart by colour and number; half of them belong to estimates. */
+const photos = (estimates) => many('photos', Math.min(count, 2000), async (place) => {
+  const scene = `<svg width="1600" height="1200"><rect width="1600" height="1200" fill="hsl(${between(0, 359)} 40% 45%)"/>
+    <path d="M0 1200 800 ${between(300, 700)} 1600 1200z" fill="#20343d"/><text x="90" y="260" font-size="200" fill="#fff">${place + 1}</text></svg>`
+  const form = new FormData()
+  form.append('file', new Blob([await sharp(Buffer.from(scene)).jpeg().toBuffer()]), `photo ${place + 1}.jpg`)
+  return ask(`POST api/upload/${place % 2 ? `project?parentId=${one(estimates).id}&` : 'photo?'}convert=1`, form)
+})
+
 // A room adds its records here.
 await signUp()
 await business()
 await items()
 const people = await clients()
-await sent(await documents('estimates', count, { typeId: 0 }, people))
+const estimates = await documents('estimates', count, { typeId: 0 }, people)
+await photos(estimates)
+await sent(estimates)
 await documents('invoices', Math.ceil(count / 5), { typeId: 1, isInvoice: true }, people)
 await documents('jobs', Math.ceil(count / 10), { typeId: 2, isTask: true }, people)
 console.log(`Sign in at ${server} as ${account.email} with the password "${account.password}"`)
