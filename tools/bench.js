@@ -108,6 +108,22 @@ async function addUp(count) {
   }))
 }
 
+/** How long the server takes for a template with 200 answers and a script that makes 50 lines of them, in ms. */
+async function calculateTemplate(url) {
+  const children = Array.from({ length: 200 }, (_, index) => ({ __type: 101, name: `Question ${index}`, propName: `q${index}`, visible: true, value: index }))
+  const script = 'for i = 1, 50 do addItem{name = "Line " .. i, quantity = form["q" .. i].value, price = 9.5} end'
+  const body = JSON.stringify({ design: { __type: 100, name: 'Deck', script, children } })
+  const times = []
+  for (let round = 0; round < 50; round++) {
+    const start = performance.now()
+    const answer = await fetch(`${url}/vostrand/api/calc`, { method: 'POST', headers: { 'content-type': 'application/json' }, body })
+    const { items } = await answer.json()
+    if (items?.length !== 50) throw new Error(`The template gave ${items?.length} lines`)
+    times.push(performance.now() - start)
+  }
+  return median(times)
+}
+
 await build()
 console.log('\nHow long do lists take on the server?')
 console.table(await timeLists())
@@ -126,6 +142,7 @@ try {
   console.log(`\nWith a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)
   const [short, long] = [await addUp(1000), await addUp(5000)]
   console.log(`\nThe totals of 5,000 lines with two taxes take ${long.toFixed(2)} ms, ${rounded(long / short)} times those of 1,000.`)
+  console.log(`\nA template with 200 answers is calculated in ${rounded(await calculateTemplate(url))} ms.`)
 } finally {
   await browser.close()
   stop()

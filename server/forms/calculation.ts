@@ -26,7 +26,6 @@ const lineRecord = record({
 type Wanted = v.InferOutput<typeof lineRecord>
 
 const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity: number, price: number })
-const settable = ['visible', 'name', 'text', 'quantity', 'price'] as const
 /** Elements whose value is the answer itself; pictures and positions are more than a script sees of them. */
 const answerable: number[] = [
   ElementType.Numeric, ElementType.Text, ElementType.Checkbox, ElementType.DateTime, ElementType.Duration, ElementType.SingleChoice,
@@ -40,7 +39,7 @@ export const formsOf = (root: FormElement): FormElement[] =>
 export async function calculateForm(form: FormElement, { run, find }: Means): Promise<CalculatedLine[]> {
   const data = buildData(form, { keepNames: true })!.form
   const result = form.script?.trim() ? await run(form.script, data) : undefined
-  if (result) applyAnswers(form, data, result.form)
+  if (result) applyAnswers(form, result.form)
   const items = elementsInOrder(form).filter(({ __type, visible }) => __type === ElementType.Item && visible)
   const added = check(v.array(lineRecord), result?.items ?? [])
   const found = new Map<string, ProductItem[]>()
@@ -48,19 +47,16 @@ export async function calculateForm(form: FormElement, { run, find }: Means): Pr
   return [...items, ...added].map((wanted) => lineOf(form, wanted, wanted.selector ? search(wanted.selector) : []))
 }
 
-function applyAnswers(element: FormElement, given: ElementData, set: ElementData) {
-  const fields = check(setRecord, set)
-  for (const field of settable) {
-    if (field in set && set[field] !== given[field]) Object.assign(element, { [field]: fields[field] })
-  }
-  if (answerable.includes(element.__type) && set.value !== given.value) {
-    const isChoice = element.__type === ElementType.SingleChoice && set.value !== undefined
-    element.value = isChoice ? String(set.value) : set.value as FormElement['value'] ?? null
-  }
+function applyAnswers(element: FormElement, changes: ElementData) {
+  const { value, ...fields } = changes
   for (const child of element.children ?? []) {
-    const [before, after] = [given, set].map((data) => data[child.propName!] as ElementData | undefined)
-    if (before && after) applyAnswers(child, before, after)
+    const inside = fields[child.propName!] as ElementData | undefined
+    delete fields[child.propName!]
+    if (inside) applyAnswers(child, inside)
   }
+  Object.assign(element, check(setRecord, fields))
+  if (value === undefined || !answerable.includes(element.__type)) return
+  element.value = value === false ? null : element.__type === ElementType.SingleChoice ? String(value) : value as FormElement['value']
 }
 
 function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): CalculatedLine {

@@ -15,7 +15,7 @@ test('a script reads the answers, sets fields of its form and adds lines', async
     addItem{name = 'Board', quantity = math.ceil(4 / 0.14), price = 9.5, total = 1}
     addItem{name = 'Nails', quantity = 1 / 0, price = {}}`
   expect(await scriptRunner()('me', script, form)).toEqual({
-    form: { name: 'Deck', width: { visible: false }, wood: { name: 'Bois é', value: 2 }, depth: { name: 'Depth' } },
+    form: { width: { visible: false, value: false }, wood: { name: 'Bois é' } },
     items: [{ name: 'Board', quantity: 29, price: 9.5 }, { name: 'Nails' }],
   })
 })

@@ -3,7 +3,7 @@ import { Worker } from 'node:worker_threads'
 import type { ElementData } from '../../model/forms/formData'
 import { Refusal } from '../core/refusal'
 
-/** The fields that a script has set in the elements of its form, and the lines that it has added. */
+/** The lines that a script has added, and the fields that it has changed in the elements of its form; false is a value taken away. */
 export interface ScriptResult { form: ElementData, items: ElementData[] }
 type Answer = ScriptResult | { error: string }
 

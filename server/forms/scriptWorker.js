@@ -5,40 +5,53 @@ const factory = new LuaFactory()
 const megabyte = 2 ** 20
 const removed = ['io', 'os', 'package', 'require', 'debug', 'load', 'loadfile', 'dofile', 'print', 'warn', 'collectgarbage']
 
-// Answers a function that tells afterwards what the script has added, and set in the elements that it was given. It copies plain
-// values alone, by functions that the script can't replace.
+// Answers a function that tells afterwards which lines the script has added, and which fields it has changed in the elements that it was
+// given: false is a value that was taken away. It copies plain values alone, by functions that the script can't replace.
 const prelude = `
-local given, added, type, pairs, ipairs, rawget, error = form, {}, type, pairs, ipairs, rawget, error
+local added, type, pairs, ipairs, rawget, error = {}, type, pairs, ipairs, rawget, error
 local answerFields = { 'visible', 'name', 'text', 'value', 'quantity', 'price' }
 local lineFields = { 'name', 'description', 'quantity', 'price', 'unitCategory', 'unit', 'selector' }
 
-local function copy(from, fields)
-  local values = {}
-  for _, field in ipairs(fields) do
-    local value = rawget(from, field)
-    local kind = type(value)
-    -- Infinite less infinite is no number.
-    if kind == 'string' or kind == 'boolean' or (kind == 'number' and value - value == 0) then values[field] = value end
-  end
-  return values
+local function plain(value)
+  local kind = type(value)
+  -- Infinite less infinite is no number.
+  if kind == 'string' or kind == 'boolean' or (kind == 'number' and value - value == 0) then return value end
 end
 
-local function answers(element, left)
-  local values = copy(left, answerFields)
+local function remember(element)
+  local before = { fields = {}, children = {} }
+  for _, field in ipairs(answerFields) do before.fields[field] = element[field] end
   for name, child in pairs(element) do
-    local now = rawget(left, name)
-    if type(child) == 'table' and child.type and type(now) == 'table' then values[name] = answers(child, now) end
+    if type(child) == 'table' and child.type then before.children[name] = remember(child) end
   end
-  return values
+  return before
+end
+local given = remember(form)
+
+local function changes(before, element)
+  local changed, any = {}, false
+  for _, field in ipairs(answerFields) do
+    local value = plain(rawget(element, field))
+    if value == nil and field == 'value' and before.fields.value ~= nil then value = false end
+    if value ~= nil and value ~= before.fields[field] then changed[field], any = value, true end
+  end
+  for name, child in pairs(before.children) do
+    local now = rawget(element, name)
+    local inside = type(now) == 'table' and changes(child, now)
+    if inside then changed[name], any = inside, true end
+  end
+  return any and changed
 end
 
 function addItem(item)
   if type(item) ~= 'table' then error('addItem takes a table: addItem{name = "Board", quantity = 2}', 2) end
   if #added == 2000 then error('too many lines', 2) end
-  added[#added + 1] = copy(item, lineFields)
+  local line = {}
+  for _, field in ipairs(lineFields) do line[field] = plain(rawget(item, field)) end
+  added[#added + 1] = line
 end
 
-return function() return { items = added, form = type(form) == 'table' and answers(given, form) or {} } end`
+return function() return { items = added, form = type(form) == 'table' and changes(given, form) or {} } end`
 
 /** Runs one script in a state of its own, which gets plain tables: objects of this side would lead it to their constructors. */
 async function run({ script, form }) {
@@ -53,7 +66,6 @@ async function run({ script, form }) {
     global.set('form', form)
     global.loadString(prelude)
     call(1)
-    global.set('form', form)
     global.loadString(script, '=script')
     call(0)
     call(1)
