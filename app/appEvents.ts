@@ -62,6 +62,7 @@ export function answerEvents() {
   on('show-contacts', loadThen(() => import('./client/clientDialogs'), ({ showContacts }, { close, ...request }) => {
     showContacts(request).then((ticked) => close?.(ticked ?? []))
   }))
+  on('show-share', loadThen(() => import('./share/showShare'), ({ showShare }, request) => showShare(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))

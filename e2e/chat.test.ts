@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import { member, newAccount, open, openIn, phone } from './browser'
 
 /** As npm test names the account for the build and for the server. */
@@ -30,5 +30,5 @@ test('a visitor asks the support, with a picture, and is answered in the same ch
   await helper.keyboard.press('Enter')
 
   await question.getByText('A wall, I think.').waitFor()
-  expect(await question.getByRole('listitem').filter({ hasText: asked }).getByRole('img', { name: 'Read' }).count()).toBe(1)
+  await question.getByRole('listitem').filter({ hasText: asked }).getByRole('img', { name: 'Read' }).waitFor()
 })

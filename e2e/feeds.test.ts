@@ -25,6 +25,11 @@ test('a client reads and answers behind the link of a mail, the business finds i
 
   await business.goto(`/client-feed/${id}`)
   await business.getByRole('button', { name: 'Activate' }).click()
+  await business.getByRole('button', { name: 'Send Client Feed Link...' }).click()
+  await business.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+  await business.getByRole('dialog').waitFor({ state: 'detached' })
+  await open(linkIn(address, 'feed'), phone)
+
   const post = async (text: string) => {
     await business.getByRole('button', { name: 'Post Something' }).first().click()
     await business.getByLabel('Type your message').fill(text)
@@ -40,7 +45,7 @@ test('a client reads and answers behind the link of a mail, the business finds i
   await client.getByRole('button', { name: 'Attach an image or a file' }).click()
   const [chooser] = await Promise.all([client.waitForEvent('filechooser'), client.getByRole('button', { name: 'Attach an image', exact: true }).click()])
   await chooser.setFiles([{ name: 'blue.png', mimeType: 'image/png', buffer: picture }])
-  await client.getByRole('button', { name: /^Delete: blue/ }).waitFor()
+  await client.getByRole('button', { name: /Remove blue/ }).waitFor()
   await client.getByLabel('Type your message').fill('This one.')
   await client.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
   await client.getByText('This one.').waitFor()

@@ -11,6 +11,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
 import { appContext } from '../core/user/appContext'
 import { isSignedIn } from '../core/user/signedIn'
+import { projectService } from '../project/projectService'
 import type { ChatContext } from './channelName'
 import { supportChatUser } from './chatUsers'
 import ChatView from './ChatView.vue'
@@ -46,9 +47,12 @@ export async function showChat(options: ChatOptions = {}) {
 
 /** The client and the document that the screen behind is about. */
 async function activeContext(): Promise<ChatContext> {
-  const { activeClientId } = appContext
-  const client = activeClientId ? await clientService.get(activeClientId).catch((failure) => showError(failure)) : undefined
-  return { client: client ?? undefined }
+  const { activeClientId, activeProjectId } = appContext
+  const [client, project] = await Promise.all([
+    activeClientId ? clientService.getClient(activeClientId).catch(showError) : undefined,
+    activeProjectId ? projectService.getProjectItem(activeProjectId).catch(showError) : undefined,
+  ])
+  return { client: client?.id ? client : undefined, project: project?.id ? project : undefined }
 }
 
 /** While it is open, push messages of the chat would tell what stands on the screen. */

@@ -1,9 +1,16 @@
 import { ShareAction } from '../../model/documents/shareAction'
 import { http } from '../core/requests/http'
+import { httpCacheService } from '../core/requests/httpCache'
 import type { ShareMessage } from '../share/shareOptions'
 
 type Id = number | string | null | undefined
-const share = (request: object) => http.post<{ shareId: string }>('share', request)
+
+async function share(request: { clientId: Id, action: ShareAction } & Partial<ShareMessage['email'] & ShareMessage['sms']>) {
+  const answer = await http.post<{ shareId: string }>('share', request)
+  // The client has a link now.
+  httpCacheService.clear(`client/${request.clientId}`)
+  return answer
+}
 
 /** The feed of a client begins when it is activated or first sent. */
 export const feedService = {

@@ -21,8 +21,8 @@ export const sendingService = {
   sendSms: ({ id }: Project, { action = ShareAction.SMS, phone, updateEmailPhone, body }: Message) =>
     share({ id, action, phone, updateEmailPhone, body }),
   /** For a text message that the phone itself sends: the answer has the link. */
-  sendBySMS: (project: Project, { action = ShareAction.SMS_App, phone, body }: Message) =>
-    share({ id: keyOf(project), action, phone, updateEmailPhone: true, body }),
+  sendBySMS: (project: Project, { action = ShareAction.SMS_App, phone, updateEmailPhone = true, body }: Message) =>
+    share({ id: keyOf(project), action, phone, updateEmailPhone, body }),
   createPermalink: (project: Project) => share({ id: keyOf(project), action: ShareAction.Permalink }),
   getPermalink: (project: Project) => share({ id: keyOf(project), action: ShareAction.GetPermalink }),
   print: (project: Project) => share({ id: keyOf(project), action: ShareAction.Print }),

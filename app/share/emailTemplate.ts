@@ -1,0 +1,22 @@
+import { authPersistence } from '../core/device/authPersistence'
+import { findText, res } from '../core/texts/texts'
+
+/** What a message to a client is about. Its texts are EMAIL.<KIND>.SUBJECT, .BODY and .URLLABEL. */
+export type MessageKind =
+  'estimate' | 'invoice' | 'project' | 'quaform' | 'receipt' | 'refund' | 'reminder' | 'client' | 'schedule' | 'scheduleconf' | 'appointment'
+
+export interface EmailTemplate { subject: string, body: string, urlLabel: string }
+
+/** The texts of a kind, with the body that the user has made their own. */
+export function getDefaultEmailTemplate(kind: MessageKind): EmailTemplate {
+  const text = (part: string) => findText(`EMAIL.${kind.toUpperCase()}.${part}`) ?? ''
+  const older = authPersistence.getEmailBody(kind)
+  if (older) {
+    // Bodies were once kept without the greeting.
+    authPersistence.setEmailBodyV2(kind, res('EMAIL.WELCOME') + older)
+    authPersistence.clearEmailBody(kind)
+  }
+  return { subject: text('SUBJECT'), body: authPersistence.getEmailBodyV2(kind) || text('BODY'), urlLabel: text('URLLABEL') }
+}
+
+export const setDefaultEmailTemplate = (kind: MessageKind, { body }: Pick<EmailTemplate, 'body'>) => authPersistence.setEmailBodyV2(kind, body)

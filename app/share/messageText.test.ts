@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { fillText, messageKind } from './messageText'
+import type { ShareOptions } from './shareOptions'
+
+vi.mock('../core/texts/texts', async (original) => ({
+  ...await original<object>(), res: (key: string) => key, findText: (key: string) => (key === 'PAYMENT.TYPE.CASH' ? 'Cash' : undefined),
+}))
+
+const cases: [ShareOptions, string][] = [
+  [{}, 'estimate'], [{ project: { isInvoice: true } }, 'invoice'], [{ project: { isTask: true } }, 'project'],
+  [{ project: { isInvoice: true }, reminder: true }, 'reminder'], [{ project: { typeId: 20 } }, 'quaform'],
+  [{ payment: { amount: 0, paymentType: 'cash' } }, 'receipt'], [{ payment: { amount: -25, paymentType: 'cash' } }, 'refund'],
+  [{ feed: true, payment: { amount: 1, paymentType: 'cash' } }, 'client'], [{ schedule: true }, 'schedule'],
+  [{ schedule: true, appointment: { startDate: 0, endDate: 0 } }, 'scheduleconf'],
+]
+test.each(cases)('%o is a message of the kind %s', (options, kind) => expect(messageKind(options)).toBe(kind))
+
+test('a text is filled in, and what users wrote is taken as it stands', () => {
+  const options: ShareOptions = {
+    client: { name: 'A $& B' } as never, project: { name: '2031' }, business: { name: 'Roy & Sons' },
+    payment: { amount: -25, paymentType: 'cash', paidOn: '2026-10-14T09:05' },
+  }
+  const text = 'Hi [CLIENT_NAME], [PAYMENT] ([PAYMENT_TYPE]) on [DATE] for [PROJECT_NAME], [PROJECT_NAME]. [BUSINESS_NAME]'
+  expect(fillText(text, options)).toBe('Hi A $& B, $25.00 (Cash) on Oct 14, 2026 9:05 AM for 2031, 2031. Roy & Sons')
+  expect(fillText('[CLIENT_NAME]|[PAYMENT_TYPE]|[DATE]', {}, 'Ann & Bob')).toBe('Ann & Bob|BD.UNKNOWN|')
+})
