@@ -2,6 +2,8 @@ import type { FastifyRequest } from 'fastify'
 import * as v from 'valibot'
 import { TeamRole } from '../model/accessRights'
 import { businessSettings, type BusinessSettings, type Showroom } from '../model/business'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
 import { taxRecord, type Tax } from '../model/documents/tax'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
@@ -19,7 +21,7 @@ const shownToClients = [
 ] as const
 
 /** The business that a workspace becomes once its owner has described it. */
-export function business({ route, db, links }: House) {
+export function business({ route, db, links, documents }: House) {
   const textOf = (workspace: number, part: 'business' | 'tax') =>
     db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {
@@ -61,13 +63,25 @@ export function business({ route, db, links }: House) {
   route('GET showroom', 'anyone', (ask) => showroom(ask))
   route('GET showroom/:id', 'anyone', (ask) => showroom(ask, ask.params.id))
 
-  const taxOf = ({ caller: { workspace } }: MemberAsk) =>
+  const taxOf = ({ caller: { workspace } }: MemberAsk): Tax =>
     ({ ...read<Tax>(workspace, 'tax'), creditCardPaymentConnected: !!read<BusinessSettings>(workspace, 'business')?.stripeUserId })
   route('GET tax', 'owner', taxOf)
   route('PUT tax', 'owner', (ask) => {
     write(ask.caller.workspace, 'tax', check(v.partial(taxRecord), ask.body))
+    if (ask.query.applyToExistings === 'true') applyCardSettings(ask)
     return taxOf(ask)
   })
+
+  /** Whether and how cards pay what is open. Rates and markup stay: a sent invoice keeps its total. */
+  function applyCardSettings(ask: MemberAsk) {
+    const { workspace } = ask.caller
+    const { creditCardEnabled, creditCardMax, applyCreditCardConvenienceFee, creditCardPaymentConnected } = taxOf(ask)
+    const open = documents.find(sql`workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice})
+      and status not in (${ProjectStatus.Paid}, ${ProjectStatus.Canceled}, ${ProjectStatus.Deleted})`)
+    for (const { id, tax } of open) {
+      documents.put(id, { tax: { ...tax, creditCardEnabled, creditCardMax, applyCreditCardConvenienceFee, creditCardPaymentConnected } })
+    }
+  }
 
   /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */
   const returnAddress = (address: string | undefined, request: FastifyRequest) =>

@@ -17,6 +17,7 @@ import { defaultContract } from './contract'
 import { withUploads } from './design'
 import { contentFields, isTask } from './documentRules'
 import { DocumentEvent, noteEvent } from './eventLog'
+import { scheduleCopy } from './paymentSchedules'
 import { settingsOf } from './user'
 
 type Stored = NonNullable<ReturnType<House['documents']['get']>>
@@ -94,8 +95,7 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     issueDate: now, createdOn: now, appVersion: parseFloat(String(ask.request.headers.clientappversion ?? version)) || parseFloat(version),
     signContractor: null, signClient: null,
     ...isInvoice && { dueDays: caller.rights.defaultInvoiceDueTerm ?? 30 },
-    ...isMadeFromEstimate && { paidOnCreation: source.project.paidAmount, paidAmount: source.project.paidAmount },
-    ...source?.isOwn && { paymentSchedule: source.project.paymentSchedule },
+    ...source?.isOwn && { paymentSchedule: scheduleCopy(db, source.project.paymentSchedule) },
   } as Project)
   addLines(house, ask, made, sent.items)
 
@@ -109,16 +109,18 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     const event = results[typeId]
     if (event) noteEvent(db, source.project.id, event, made.id)
     if (isMadeFromEstimate) documents.put(source.project.id, { status: ProjectStatus.Invoiced })
+    for (const follow of documents.moved) follow(made)
   }
   return made.id
 }
 
 /** What a document of this business begins with; a contract only when it is a new estimate or invoice. */
 export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
-  const { tax } = db.get<{ tax: string | null }>(sql`select tax from workspace where id = ${caller.workspace}`)!
+  const { tax, account } = db.get<{ tax: string | null, account: string | null }>(sql`
+    select tax, business ->> 'stripeUserId' as account from workspace where id = ${caller.workspace}`)!
   const { template, currency } = settingsOf(db, caller.user)
   const contract = typeId === ProjectType.Estimate || typeId === ProjectType.Invoice ? defaultContract(db, caller.workspace) : undefined
-  return { tax: tax ? JSON.parse(tax) as Tax : undefined, template, currency, ...contract }
+  return { tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined, template, currency, ...contract }
 }
 
 function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: Stored, items: ShoppingItem[] | null | undefined) {

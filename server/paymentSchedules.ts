@@ -1,12 +1,20 @@
 import * as v from 'valibot'
-import { PaymentScheduleType, paymentScheduleDetailRecord, paymentScheduleRecord } from '../model/documents/paymentSchedule'
-import { sql } from './core/database'
+import { PaymentScheduleType, paymentScheduleDetailRecord, paymentScheduleRecord, type PaymentSchedule } from '../model/documents/paymentSchedule'
+import { sql, type Database } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import type { Ask } from './core/route'
 
+/** Rows are changed by their id alone, so no two documents have the same one. */
+const newRowId = (db: Database) => db.get<{ id: number }>(sql`insert into schedulerow default values returning id`)!.id
+
+/** For another document, with rows of its own. */
+export const scheduleCopy = (db: Database, schedule?: PaymentSchedule | null) =>
+  schedule && { ...schedule, details: schedule.details?.map((row) => ({ ...row, id: newRowId(db) })) }
+
 /** In which parts a document is paid. */
 export function paymentSchedules({ route, db, documents }: House) {
+  db.run(sql`create table if not exists schedulerow (id integer primary key autoincrement)`)
   const scheduleOf = (id: number) => documents.get(id)!.paymentSchedule ?? { typeId: PaymentScheduleType.Full, details: [] }
   const rowsOf = (id: number) => scheduleOf(id).details ?? []
 
@@ -20,13 +28,10 @@ export function paymentSchedules({ route, db, documents }: House) {
   route('POST paymentscheduledetail', 'user', (ask) => {
     const { id } = documents.changeable(ask, ask.query.projectId)
     const { name, amount } = check(v.partial(paymentScheduleDetailRecord), ask.body)
-    const row = { id: newRowId(), name, amount }
+    const row = { id: newRowId(db), name, amount }
     documents.put(id, { paymentSchedule: { ...scheduleOf(id), details: [...rowsOf(id), row] } })
     return row
   })
-  /** Rows are named by themselves, so their ids are unique among all documents. */
-  const newRowId = () => db.get<{ id: number }>(sql`insert into schedulerow default values returning id`)!.id
-  db.run(sql`create table if not exists schedulerow (id integer primary key autoincrement)`)
 
   function find(ask: Ask, rowId: unknown) {
     const [found] = documents.find(sql`workspace = ${ask.caller?.workspace} and exists (

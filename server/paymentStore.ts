@@ -4,6 +4,7 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sql } from './core/database'
 import type { House } from './core/house'
+import { Refusal } from './core/refusal'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent } from './eventLog'
 
@@ -22,6 +23,19 @@ export interface PaymentRow {
   code: string | null
   name: string | null
   description: string | null
+}
+
+/** Paid by card or PayPal. */
+export const isOnline = (type: unknown) => type === 'stripe' || type === 'paypal'
+
+/** A payment in the history of a document: CASH,120.50 */
+export const paymentText = (type: string, cents: number) => `${type.toUpperCase()},${toAmount(cents).toFixed(2)}`
+
+/** When it was received, as a person chose it. */
+export function paymentDate(date: string) {
+  const time = new Date(date)
+  if (isNaN(time.getTime())) throw new Refusal(400, 'invalid', 'date')
+  return time.toISOString()
 }
 
 /** What is paid on estimates and invoices, and what follows from it. */
@@ -62,11 +76,10 @@ export function paymentStore({ db, documents, tables }: House) {
 
   const isInvoice = ({ typeId }: StoredDocument) => typeId === ProjectType.Invoice
 
-  /** In cents. */
-  function balanceOf(project: StoredDocument) {
-    const { estimatedCostWithTax } = documents.lines.total(project.id)
-    return toCents(estimatedCostWithTax) - paidOn(project.id) - (isInvoice(project) ? paidBefore(project) : 0)
-  }
+  /** In cents: what the document itself asks for, and what is left of it. */
+  const dueOf = (project: StoredDocument) =>
+    toCents(documents.lines.total(project.id).estimatedCostWithTax) - (isInvoice(project) ? paidBefore(project) : 0)
+  const balanceOf = (project: StoredDocument) => dueOf(project) - paidOn(project.id)
 
   /** The status that the payments give an invoice; it gets back the former one when something is open again. */
   function statusOf(project: StoredDocument) {
@@ -75,7 +88,9 @@ export function paymentStore({ db, documents, tables }: House) {
     const payments = of(project.id).filter(({ approved }) => approved)
     const isRefunded = payments.some(({ charged }) => charged < 0) && paidOn(project.id) <= 0
     if (isRefunded) return ProjectStatus.Refunded
-    if (payments.length && balanceOf(project) <= 0) return ProjectStatus.Paid
+    // A fresh invoice can still be edited when all of it was paid on its estimate.
+    const isCovered = payments.length || (paidBefore(project) && status !== ProjectStatus.Draft)
+    if (isCovered && balanceOf(project) <= 0) return ProjectStatus.Paid
     return status === ProjectStatus.Paid || status === ProjectStatus.Refunded ? formerStatus ?? ProjectStatus.Sent : status
   }
 
@@ -95,8 +110,11 @@ export function paymentStore({ db, documents, tables }: House) {
   }
 
   return {
-    of, paidOn, balanceOf, settle, sourceOf, invoicesOf,
+    of, paidOn, dueOf, balanceOf, settle, sourceOf, invoicesOf,
     get: (id: unknown) => db.get<PaymentRow>(sql`select * from payment where id = ${Number(id) || null}`),
+    /** What the provider knows the latest such payment by. */
+    lastCode: (project: number, type: string) => db.get<{ code: string }>(sql`
+      select code from payment where project = ${project} and type = ${type} and charged > 0 and approved order by id desc limit 1`)?.code ?? null,
     /** A payment that its provider has not confirmed yet, by the secret that the provider was given. */
     bySecret: (secret: unknown) => db.get<PaymentRow & { paid: number }>(sql`select *, code is not null as paid from payment where secret = ${secret}`),
   }

@@ -11,7 +11,7 @@ type Asker = Awaited<ReturnType<House['person']>>['ask']
 async function sent(ask: Asker, typeId: ProjectType, more: object = {}) {
   const { data: { id } } = await ask('POST project', { typeId, tax: { creditCardEnabled: true, creditCardMax: 5000 }, ...more })
   await ask(`POST shoppingitem?projectId=${id}`, { customName: 'Roof', customQuantity: 1, customPrice: 1000, order: 0 })
-  await ask('PUT showroomsettings', { name: 'Kilbride Roofs', payPalPaymentAllowed: true, merchantEmail: 'ann@example.com' })
+  await ask('PUT showroomsettings', { name: 'Kilbride Roofs', payPalPaymentAllowed: true, merchantEmail: 'ann@example.com', stripePaymentAllowed: true, stripeUserId: 'trial' })
   const { data: { shareId } } = await ask('POST share', { id, action: ShareAction.Permalink })
   return { id, shareId }
 }
@@ -42,7 +42,10 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
   expect((await ask(`POST payment/${id}`, pay(-1000.01, 'cash'))).status).toBe(400)
   await ask(`POST payment/${id}`, pay(-100, 'stripe'))
   expect(await state()).toEqual([100, 900, ProjectStatus.Pending])
-  await ask(`POST payment/${id}`, pay(-900, 'cash'))
+  // The card is charged while the second tab asks, too.
+  const slow = () => client(`POST payment/${shareId}`, pay(100, 'stripe', { stripeCardToken: 'trial-slow' }))
+  expect((await Promise.all([slow(), slow()])).map(({ status }) => status)).toEqual([200, 400])
+  await ask(`POST payment/${id}`, pay(-1000, 'cash'))
   expect(await state()).toEqual([1000, 0, ProjectStatus.Refunded])
 })
 
@@ -65,11 +68,34 @@ test('paying a deposit by PayPal accepts the estimate, and its invoice asks for 
   for (const _try of [1, 2]) invoices.push((await ask('POST project', { ...estimate, typeId: ProjectType.Invoice, isInvoice: true })).data.id)
   const balances = async () => Promise.all(invoices.map(async (invoice) => (await ask(`GET invoice/${invoice}`)).data.balance))
   expect(await balances()).toEqual([700, 1000])
+  expect((await ask(`GET project/${invoices[1]}`)).data.paidAmount ?? 0).toBe(0)
   // Paid later on the old link, and counted in the invoice that goes on.
   await client(`POST payment/${shareId}`, pay(50, 'stripe', { stripeCardToken: 'trial-card' }))
   expect(await balances()).toEqual([650, 1000])
   await ask(`DELETE project/${invoices[0]}`)
   expect(await balances()).toEqual([expect.any(Number), 650])
+})
+
+test('a copy has payment rows of its own; what was sent takes none; new card settings reach what is open', async () => {
+  const { person } = await testHouse()
+  const [{ ask }, bob] = [await person('ann@example.com'), await person('bob@example.com')]
+  const { data: { id } } = await ask('POST project', { typeId: ProjectType.Estimate, tax: { markup: 10 } })
+  await ask(`PUT paymentschedule?projectId=${id}`, { typeId: 1 })
+  const { data: row } = await ask(`POST paymentscheduledetail?projectId=${id}`, {})
+  const { data: copy } = await ask('POST project', { id, typeId: ProjectType.Estimate })
+  await ask('PUT paymentscheduledetail', { ...row, name: 'Roof', amount: 100 })
+  expect((await bob.ask('PUT paymentscheduledetail', { ...row, name: 'Bob' })).status).toBe(404)
+  const rows = async (project: number) => (await ask(`GET paymentschedule?projectId=${project}`)).data.details
+  expect([await rows(id), await rows(copy.id)]).toMatchObject([[{ id: row.id, name: 'Roof', amount: 100 }], [{ id: row.id + 1 }]])
+
+  await ask('POST share', { id, action: ShareAction.Permalink })
+  const late = [await ask(`PUT paymentschedule?projectId=${id}`, { typeId: 0 }), await ask(`DELETE paymentscheduledetail/${row.id}`)]
+  for (const { status, data } of late) expect([status, data.errorMsg]).toEqual([400, expect.stringContaining('sent meanwhile')])
+
+  await ask('PUT tax?applyToExistings=false', { markup: 20, creditCardEnabled: true, creditCardMax: 500 })
+  expect((await ask(`GET project/${id}`)).data.tax.creditCardEnabled).toBeUndefined()
+  await ask('PUT tax?applyToExistings=true', {})
+  expect((await ask(`GET project/${id}`)).data.tax).toMatchObject({ markup: 10, creditCardEnabled: true, creditCardMax: 500 })
 })
 
 test('a payment is corrected as an income; a stranger and another business get nothing', async () => {
@@ -83,6 +109,9 @@ test('a payment is corrected as an income; a stranger and another business get n
   }
   await ann.ask(`PUT income/${payment}`, { amount: 120, type: 'cash' })
   expect((await ann.ask(`GET invoice/${id}`)).data.balance).toBe(880)
+  await ann.ask(`POST payment/${id}`, pay(-20, 'cash'))
+  expect((await ann.ask(`DELETE income/${payment}`)).status).toBe(400)
+  await ann.ask(`DELETE income/${payment + 1}`)
   await ann.ask(`DELETE income/${payment}`)
   expect((await ann.ask(`GET invoice/${id}`)).data).toMatchObject({ balance: 1000, payments: [] })
 })

@@ -5,6 +5,12 @@ import type { InvoiceInfo } from './invoiceInfo'
 import { markAlreadyPaidItems, PaymentScheduleType } from './paymentSchedule'
 import type { Project } from './project'
 import { getDepositAmount } from './projectHelper'
+import { ProjectStatus } from './projectStatus'
+
+const closed: unknown[] = [ProjectStatus.Draft, ProjectStatus.Declined, ProjectStatus.Canceled, ProjectStatus.Deleted]
+
+/** Whether the client may still pay it. */
+export const isPayable = ({ status }: Project) => !closed.includes(status ?? ProjectStatus.Draft)
 
 export const paymentAmounts = {
   /** What is left to pay. Without an invoice record an overpaid document shows what was paid too much. */

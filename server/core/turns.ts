@@ -1,0 +1,28 @@
+/** Lets work on the same thing wait for each other, with what a request writes at its end:
+ *  route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() })) */
+export function turns() {
+  const running = new Map<unknown, Promise<void>>()
+
+  return async function oneByOne<T>(thing: unknown, work: () => Promise<() => T>) {
+    while (running.has(thing)) await running.get(thing)
+    let done = () => {}
+    running.set(thing, new Promise((end) => { done = end }))
+    const end = () => {
+      running.delete(thing)
+      done()
+    }
+    try {
+      const write = await work()
+      return () => {
+        try {
+          return write()
+        } finally {
+          end()
+        }
+      }
+    } catch (failure) {
+      end()
+      throw failure
+    }
+  }
+}
