@@ -3,8 +3,7 @@ import { sql, type Sql } from './core/database'
 
 const formKinds = ['template', 'quaform', 'calc']
 const itemKinds = ['item', 'product']
-const owners = ['private', 'team', 'public']
-const words = [...formKinds, ...itemKinds, ...owners]
+const words = [...formKinds, ...itemKinds, 'private', 'team', 'public']
 
 interface Selected {
   /** Whether it looks among the own items and those of colleagues. */
@@ -44,7 +43,7 @@ export function selected(selector?: string | null): Selected {
   }
   if (!tokens.every((token) => words.includes(token.replace('!', '')))) return { ...all, name: plain(text) }
   const has = (names: string[], sign = '') => names.some((name) => tokens.includes(sign + name))
-  const looksAt = (owner: string) => (has(owners) ? has([owner]) : !has([owner], '!'))
+  const looksAt = (owner: string) => !has([owner], '!')
   const hasForms = has(formKinds) || !(has(itemKinds) || has(formKinds, '!'))
   const hasItems = has(itemKinds) || !has(formKinds)
   return {

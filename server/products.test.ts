@@ -43,14 +43,14 @@ test('a selector says where to look and for what', async () => {
     ['private,team,public,!item', ['Ben\'s tiles', 'Cedar board, 8 ft', 'Deck calculator', 'Labour']],
     ['private,team,public,!template', [...own, 'Nails']],
     ['public,!private,!team,!template', ['Nails']],
-    ['template,!item', ['Deck calculator']],
+    ['template,!item', ['Deck calculator']], ['!calc,!product,!item,quaform,team', ['Deck calculator']],
     ['.4:1', ['Cedar board, 8 ft']], ['.4', ['Cedar board, 8 ft']], ['.5', []],
     [`.5,#${ids.nails},.4:1`, ['Cedar board, 8 ft', 'Nails']], ['.3:2', ['Labour']], ['.3:1', []],
     ['type(1)', ['Labour']], [`#${ids.nails}`, ['Nails']], ['cedar board, 8 ft', ['Cedar board, 8 ft']],
   ]
   for (const [selector, labels] of cases) expect([selector, await found(ann.ask, selector)]).toEqual([selector, labels])
   // What Ann keeps to herself, her colleague does not see; visitors see what is public.
-  expect(await found(ben.ask, 'private,team')).toEqual(['Ben\'s tiles', 'Cedar board, 8 ft'])
+  expect(await found(ben.ask, 'private,team,!public')).toEqual(['Ben\'s tiles', 'Cedar board, 8 ft'])
   expect(await found(ask)).toEqual(['Deck calculator', 'Nails'])
   expect(await found(ann.ask, undefined, 'BÓARD')).toEqual(['Cedar board, 8 ft'])
   expect((await ann.ask('POST product', { search: 'x', selector: 'item' })).data).toEqual({ items: [], search: 'x', selector: 'item' })
@@ -77,7 +77,7 @@ test('items keep to who may see and change them', async () => {
   expect((await ann.ask(`POST productmappingservice/${ids.board}`, { id: 3 })).data).toEqual([{ id: 3, name: 'Painter' }])
   expect((await ann.ask(`DELETE productmappingservice/${ids.board}?serviceId=3`)).data).toEqual([])
   employ(ben, ann, { items: AccessRight.Hidden })
-  expect(await found(ben.ask, 'private,team')).toEqual([])
+  expect(await found(ben.ask, 'private,team,!public')).toEqual([])
   expect((await ben.ask('POST customItem', { label: 'New' })).status).toBe(403)
 })
 
@@ -92,7 +92,7 @@ test('a line is filled from its item, and the catalogue learns from lines', asyn
   expect(known).toMatchObject({ customQuantity: 3, customPrice: 19, itemUnitQuantity: 8 })
   const typed = await line({ customName: 'Site visit', inputQuantity: 2, unitCategory: 'time', unit: 'h', customPrice: 60 })
   await line({ customName: 'site visit', inputQuantity: 1, customPrice: 70 })
-  expect((await ann.ask('POST product', { selector: 'private,team' })).data.items).toMatchObject([
+  expect((await ann.ask('POST product', { selector: 'private,team,!public' })).data.items).toMatchObject([
     { label: 'Ben\'s tiles' }, { label: board.label, value: { estimatedUnitPrice: 19 } }, { label: 'Labour' },
     { label: 'Site visit', value: { estimatedUnitPrice: 60, unit: 'h', accessRight: ItemAccess.Team } },
   ])

@@ -1,4 +1,5 @@
 import type { Attachment } from '../../model/attachment'
+import { SearchContext } from '../../model/documents/productItem'
 import type { Project } from '../../model/documents/project'
 import type { AsidePanel } from '../../model/forms/asidePanel'
 import type { Dashboard } from '../../model/home'
@@ -7,6 +8,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { router } from '../core/navigation/router'
 import { http } from '../core/requests/http'
 import { language } from '../core/texts/texts'
+import { productService, type ProductSearch } from '../products/productService'
 
 type Id = number | string | null | undefined
 
@@ -21,6 +23,10 @@ export interface CategoryList { items: Category[], path: { productId: number, na
 export const formService = {
   calculate: ({ scene, items, ...project }: Project, projectId: Id, preferredStoreId?: number | null) =>
     http.post<Calculation>('calc', project, { projectId, preferredStoreId }),
+
+  /** Templates alone, the own ones and those that everybody may fill in. */
+  searchQuaforms: (wish: Pick<ProductSearch, 'search' | 'skip' | 'limit' | 'bannerIds'>) =>
+    productService.searchProducts({ ...wish, selector: '!calc,!product,!item,quaform,team', from: SearchContext.Template }),
 
   /** The pictures of a question, by the group that its answer names. */
   getUploadList: (refId: number | string, type: 'form' | 'template', projectId?: Id) =>

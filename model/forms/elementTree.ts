@@ -38,6 +38,10 @@ export const getInfoByValue = (root: Root, id: Id, value: unknown) =>
 /** The root of a document's design. */
 export const newDesign = (child?: FormElement): FormElement => ({ __type: ElementType.Project, children: child ? [child] : [] })
 
+/** Whether the design is one section, which groups lines under a name. */
+export const isSection = (root: Root) =>
+  root?.__type === ElementType.Project && root.children?.length === 1 && root.children[0].__type === ElementType.Section
+
 /** Ids are given by the server: what is new or copied has none. */
 export function clearAllElementIds(root: Root) {
   for (const element of allElements(root)) element.id = 0

@@ -8,7 +8,7 @@ import { check } from '../core/refusal'
 import type { Ask } from '../core/route'
 
 /** A row of templates that the caller may fill in, those used most first: the own ones, or public ones too. None when there are none. */
-export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,private,team'): DashboardPanel[] {
+export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
   const uses = new Map(db.all<{ project: number, uses: number }>(sql`select project, uses from templateuse`).map((row) => [row.project, row.uses]))
   const found = items.find(ask, { selector, take: 100 })
     .toSorted((a, b) => (uses.get(b.projectId!) ?? 0) - (uses.get(a.projectId!) ?? 0)).slice(0, 10)
