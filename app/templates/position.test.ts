@@ -1,0 +1,35 @@
+import { effectScope, reactive } from 'vue'
+import { expect, test, vi } from 'vitest'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
+import { onReady } from '../core/dialogs/waits'
+import { broadcast } from '../core/events'
+import { capturePositions } from './position'
+
+const getGPSLocation = vi.hoisted(() => vi.fn())
+vi.mock('../controls/maps/gpsLocation', () => ({ getGPSLocation }))
+
+test('a job that begins waits for its new status until the position is stored', async () => {
+  getGPSLocation.mockResolvedValue({ lat: 45.4, lng: -75.7 })
+  const place = (more: Partial<FormElement>): FormElement => ({ __type: ElementType.GPSLocation, ...more })
+  const children = [place({ auto: true }), place({}), place({ auto: true, value: true })]
+  const element = reactive<FormElement>({ __type: ElementType.Form, children })
+  let stored = () => {}
+  const onChange = vi.fn(() => new Promise<void>((done) => { stored = done }))
+  const scope = effectScope()
+  scope.run(() => capturePositions({ element, onChange }))
+
+  broadcast('projectstatus', { oldStatus: ProjectStatus.Draft, newStatus: ProjectStatus.Todo })
+  expect(getGPSLocation).not.toHaveBeenCalled()
+  broadcast('projectstatus', { oldStatus: ProjectStatus.Todo, newStatus: ProjectStatus.InProgress })
+  const move = vi.fn()
+  onReady(move)
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledOnce())
+  expect(element.children).toMatchObject([{ value: true, latitude: 45.4, longitude: -75.7 }, {}, {}])
+  expect(element.children![1].value).toBeUndefined()
+  expect(move).not.toHaveBeenCalled()
+  stored()
+  await vi.waitFor(() => expect(move).toHaveBeenCalled())
+  scope.stop()
+})
