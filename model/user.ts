@@ -1,25 +1,9 @@
-import * as v from 'valibot'
-import { AccessRight } from './accessRights'
-import { flag, id, number, oneOf, record, text } from './record'
+import type { InferOutput } from 'valibot'
+// Types alone: the checks stay out of the script that every visit begins with.
+import type { userProfile, userSettings } from './userRecords'
 
-const right = oneOf(AccessRight)
-
-/** The user's rights, defaults and switches in the current business. */
-export const userProfile = record({
-  dashboard: right, photos: right, clients: right, estimates: right, invoices: right, items: right, agenda: right, jobs: right,
-  projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
-  forms: right, accounts: right, jobsPrices: right,
-  canInvite: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
-  backgroundGPSFreqSec: number, backgroundGPSKeepOnHighFreq: flag,
-  defaultAppointmentDurationSec: number, defaultAppointmentInBetweenTimeSec: number,
-  defaultInvoiceDueTerm: number,
-  allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
-  allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
-  defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
-  createdOn: v.nullish(v.string()), userId: id, businessId: id, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
-  businessName: text(255), businessAddressLine1: text(512), businessCity: text(255),
-})
-export type UserProfile = v.InferOutput<typeof userProfile>
+export type UserProfile = InferOutput<typeof userProfile>
+export type UserSettings = InferOutput<typeof userSettings>
 
 /** Who sees and edits everything: a visitor who has not signed in. */
 export const guestProfile = (createdOn: string): UserProfile => ({
@@ -28,17 +12,6 @@ export const guestProfile = (createdOn: string): UserProfile => ({
   allowItemUnits: true, allowItemCustomTax: true, allowPublicTemplates: true,
   defaultInvoiceDueTerm: 30, createdOn,
 })
-
-/** The user's own settings; read whole, written back whole. */
-export const userSettings = record({
-  id, firstName: text(255), middleName: text(255), lastName: text(255), displayName: text(255), fullUserName: text(255),
-  email: text(255), phoneNumber: text(64),
-  addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
-  currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
-  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(record({})), productFilter: number,
-  iCalendarEnabled: flag, iCalendarShareId: id,
-})
-export type UserSettings = v.InferOutput<typeof userSettings>
 
 /** The provider of the system's own accounts, and the name by which it speaks to other providers. */
 export const ownProvider = 'Quarrow'

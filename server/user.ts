@@ -1,5 +1,6 @@
 import * as v from 'valibot'
-import { guestProfile, userSettings, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
+import { guestProfile, type UserInfo, type UserProfile, type UserSettings } from '../model/user'
+import { userSettings } from '../model/userRecords'
 import { sql, type Database } from './core/database'
 import type { Frame } from './core/frame'
 import { check, merged, Refusal } from './core/refusal'
