@@ -47,7 +47,7 @@ test('a visitor chooses on the map where they work', async () => {
   await page.getByRole('heading').first().waitFor()
   await page.waitForFunction(() => localStorage['ls.locationName'])
   await page.getByRole('button', focusButton).click()
-  await page.getByRole('tab', { selected: true }).press('ArrowRight')
+  await page.getByRole('tab', { name: 'Map' }).click()
   const map = page.getByRole('tabpanel', { name: 'Map' })
   await map.getByPlaceholder('Search a location...').fill('Boston')
   await map.getByText('Boston, M').click()
