@@ -25,10 +25,14 @@ export function files(db: Database, folder: string) {
     drop,
     /** Answers when the file is safely on disk. What was cut off leaves nothing. */
     async keep(content: Readable) {
+      // Nobody misses this row when it is lost with the power: the next file takes its number and its folder. To wait for the disk here
+      // would hold up all others while it is busy with photos.
+      db.run(sql`pragma synchronous = normal`)
       const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
+      db.run(sql`pragma synchronous = full`)
       const own = join(folder, String(id))
       try {
-        await mkdir(own)
+        await mkdir(own, { recursive: true })
         await pipeline(content, createWriteStream(join(own, 'original'), { flush: true }))
         for (const path of [own, folder]) await settle(path)
         return id
