@@ -7,12 +7,13 @@ import { ProjectType } from '../model/documents/projectType'
 import { taxRecord, type Tax } from '../model/documents/tax'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
-import { check, merged, Refusal } from './core/refusal'
+import { check, merged, notFound, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
 import { wayBack } from './core/site'
 import { html, showPage } from './core/smallPage'
 import { say } from './core/texts'
 import { issueToken, spendToken } from './core/tokens'
+import { servicesOf } from './offeredServices'
 import { userName } from './user'
 
 const shownToClients = [
@@ -42,13 +43,20 @@ export function business({ route, db, links, documents }: House) {
     }
   }
   route('GET showroomsettings', 'owner', settingsOf)
+  route('GET showroomsettings/:id', 'owner', (ask) => {
+    if (Number(ask.params.id) !== ask.caller.workspace) throw notFound()
+    return settingsOf(ask)
+  })
   route('PUT showroomsettings', 'owner', (ask) => {
-    write(ask.caller.workspace, 'business', check(v.partial(businessSettings), ask.body))
+    const change = check(v.partial(businessSettings), ask.body)
+    const name = change.name ?? read<BusinessSettings>(ask.caller.workspace, 'business')?.name
+    if (!name?.trim()) throw new Refusal(400, 'businessName', undefined, { error: say(ask.language, 'businessName') })
+    write(ask.caller.workspace, 'business', change)
     return settingsOf(ask)
   })
 
   /** As its clients see it: the own business, or the sender of what a link opens. */
-  function showroom({ caller, query: { shareId } }: Ask, id?: string): Showroom {
+  function showroom({ caller, language, query: { shareId } }: Ask, id?: string): Showroom {
     const senders = shareId ? links.flatMap((link) => link(shareId)?.showroom ?? []) : []
     const workspace = senders.length ? Number(senders[0]) : caller?.workspace
     if (!workspace || (id && Number(id) !== workspace)) return {}
@@ -56,7 +64,8 @@ export function business({ route, db, links, documents }: House) {
     // Whoever has not described a business yet signs with their own name.
     if (!settings) return senders.length ? { name: ownerName(workspace) } : {}
     const shown = Object.fromEntries(shownToClients.map((field) => [field, settings[field]]))
-    return { ...shown, id: workspace, canEdit: caller?.workspace === workspace && caller.isOwner }
+    const canEdit = caller?.workspace === workspace && caller.isOwner
+    return { ...shown, services: servicesOf(db, workspace, language), id: workspace, canEdit }
   }
   const ownerName = (workspace: number) =>
     userName(db, db.get<{ user: number }>(sql`select user from member where workspace = ${workspace} and role = ${TeamRole.Owner}`)!.user)

@@ -34,6 +34,7 @@ import { locations } from '../locations'
 import { lostPassword } from '../lostPassword'
 import { drawings } from '../drawings'
 import { pages } from './pages'
+import { offeredServices } from '../offeredServices'
 import { payments } from '../payments'
 import { paymentSchedules } from '../paymentSchedules'
 import { pdf } from '../pdf'
@@ -59,7 +60,7 @@ import { uploadStore } from '../uploadStore'
 import { user } from '../user'
 
 const ownRooms: Room[] = [
-  accounts, lostPassword, providers, user, business,
+  accounts, lostPassword, providers, user, offeredServices, business,
   favourites, focus, home, places, stores, locations, signals, trades, uploads, uploadFiles, drawings, photos,
   client, comments, share, chat, conversations, feeds, reports, calls,
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,

@@ -33,6 +33,8 @@ export interface DialogHandle<Model = unknown> {
   readonly request: DialogRequest<Model>
   readonly layer: number
   model: Model
+  /** In place of the one that it was opened with, for views with several steps. */
+  title?: string
   /** Raises a footer that is taller than one row of buttons. */
   footerHeight?: number
   /** Set by a view that holds something unsaved: asked before a close by mark, back or button. */

@@ -1,0 +1,12 @@
+import type { BusinessSettings } from '../../model/business'
+import { http } from '../core/requests/http'
+
+export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean }
+
+/** The own business. */
+export const settingsService = {
+  /** Without an id while it is not described. */
+  getSettings: () => http.get<OwnBusiness>('showroomsettings'),
+  /** Changes the fields that come along. */
+  setSettings: (settings: BusinessSettings) => http.put<OwnBusiness>('showroomsettings', settings),
+}

@@ -1,0 +1,15 @@
+import { askDialog } from '../core/dialogs/dialogs'
+import { broadcast } from '../core/events'
+import { res } from '../core/texts/texts'
+import type { WizardOptions } from './businessWizardController'
+import BusinessWizard from './BusinessWizard.vue'
+
+declare module '../core/events' {
+  interface Events { 'show-business-wizard': WizardOptions | undefined }
+}
+
+/** Screens read anew what was described meanwhile. */
+export async function showBusinessWizard(options: WizardOptions = {}) {
+  await askDialog(BusinessWizard, { title: res('SETTINGS.BUSINESSINFO'), medium: true, props: { options } })
+  broadcast('refresh')
+}
