@@ -15,10 +15,10 @@ export const validateReadContactsPermission = () => ask(nativeBridge.checkPermis
 export const askReadContactListPermission = () => ask(nativeBridge.askPermissions)
 
 /** What the user said here; the permission of the phone is another matter. */
-export const isContactsAllowed_LocalOnly = () => Number(authPersistence.getValue('DisableContacts')) !== 1
-export const denyContacts = () => authPersistence.setValue('DisableContacts', 1)
+export const isContactsAllowed_LocalOnly = () => !authPersistence.getDisableContacts()
+export const denyContacts = () => authPersistence.setDisableContacts(true)
 export function allowContacts() {
-  authPersistence.setValue('DisableContacts', 0)
+  authPersistence.setDisableContacts(false)
   return validateReadContactsPermission()
 }
 
