@@ -1,10 +1,12 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { isVisible } from '../../model/accessRights'
 import type { Attachment } from '../../model/attachment'
+import type { Client } from '../../model/client'
 import { getGPSLocation } from '../controls/maps/gpsLocation'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { on } from '../core/events'
+import { question } from '../core/questions'
 import { newestOnly } from '../core/records/newestOnly'
 import { getUserProfile } from '../core/user/profile'
 import { userService } from '../core/user/userService'
@@ -18,8 +20,10 @@ export function photosController(max = 0) {
   const photos = shallowRef<Attachment[]>()
   const hasMore = ref(false)
   const filters = shallowRef<PhotoQuery>({ sortOrder: 1 })
+  /** Whose photos are shown; without one those of all clients. */
+  const client = shallowRef<Client>()
   const selected = ref<number[]>([])
-  const question = newestOnly()
+  const newest = newestOnly()
 
   async function load(skip: number) {
     if (!isVisible(getUserProfile().photos)) {
@@ -29,7 +33,7 @@ export function photosController(max = 0) {
     }
     // The buttons for new photos fill the first places.
     const take = skip ? pageSize : pageSize - (nativeBridge.isApp() ? 2 : 1)
-    const isNewest = question()
+    const isNewest = newest()
     try {
       // Visitors who have entered nothing are nobody yet, and get no answer.
       const { photos: found = [] } = await uploadService.getPhotos({ ...filters.value, skip, take }) ?? {}
@@ -49,6 +53,13 @@ export function photosController(max = 0) {
     reload()
   }
 
+  async function chooseClient() {
+    const choice = await question('select-client', { client: client.value, options: { defaultTab: 'find-client', readOnly: true } })
+    if (!choice) return
+    client.value = choice.client.id ? choice.client : undefined
+    filter({ clientId: client.value?.id ?? undefined })
+  }
+
   async function byDistance() {
     // A device that does not know where it is leaves the place that the user has chosen.
     const here = await getGPSLocation().catch(() => undefined)
@@ -66,7 +77,7 @@ export function photosController(max = 0) {
   }
 
   return reactive({
-    photos, hasMore, filters, selected, add, toggle, filter, byDistance,
+    photos, hasMore, filters, client, chooseClient, selected, add, toggle, filter, byDistance,
     byDate: () => filter({ sortOrder: 1, latitude: undefined, longitude: undefined }),
     more: () => load(photos.value?.length ?? 0),
   })

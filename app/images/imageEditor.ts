@@ -1,18 +1,16 @@
-import { defineComponent, h } from 'vue'
+import { h } from 'vue'
 import { showDialog } from '../core/dialogs/dialogs'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import type { Events } from '../core/events'
-import { beforeLeave } from '../core/navigation/router'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
 import { res } from '../core/texts/texts'
 import type { ScrubControl } from './drawingTools'
 import ImageEdit from './ImageEdit.vue'
 
-/** Opens a picture in the whole window, to be drawn on. Going back stores the drawing, also with the browser's button. */
+/** Opens a picture in the whole window, to be drawn on. Going back stores the drawing. */
 export function showImageEdit({ project, imageId, scrubId, type, save }: Events['show-image-edit']) {
   const control: ScrubControl = {}
-  let isOpen = true
 
   async function leave() {
     try {
@@ -28,16 +26,8 @@ export function showImageEdit({ project, imageId, scrubId, type, save }: Events[
     }
   }
 
-  const content = defineComponent(() => {
-    beforeLeave(() => {
-      if (isOpen) leave()
-      return !isOpen
-    })
-    return () => h(ImageEdit, {
-      name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave,
-    })
+  const content = () => h(ImageEdit, {
+    name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave,
   })
-  const dialog = showDialog({
-    title: res('DRAW.TITLE'), content, whole: true, onClose: () => void leave(), onClosed() { isOpen = false },
-  })
+  const dialog = showDialog({ title: res('DRAW.TITLE'), content, whole: true, onClose: () => void leave() })
 }
