@@ -54,7 +54,7 @@ export function photosController(max = 0) {
   }
 
   async function chooseClient() {
-    const choice = await question('select-client', { client: client.value, options: { defaultTab: 'find-client', readOnly: true } })
+    const choice = await question('select-client', { client: client.value, defaultTab: 'find-client', readOnly: true })
     if (!choice) return
     client.value = choice.client.id ? choice.client : undefined
     filter({ clientId: client.value?.id ?? undefined })
