@@ -96,6 +96,36 @@ async function calculate(browser, url) {
   return { result: median(times), key: median(await page.evaluate(typeFormula, formula)) }
 }
 
+/** Runs in the page: how long each move of a pen takes until the stroke is painted. */
+function timeMoves() {
+  window.moves = []
+  let start
+  document.addEventListener('pointermove', () => { start = performance.now() }, true)
+  document.addEventListener('pointermove', () => queueMicrotask(() => queueMicrotask(() => {
+    // Whoever reads a canvas waits until it is painted.
+    document.querySelector('.board canvas').getContext('2d').getImageData(0, 0, 1, 1)
+    window.moves.push(performance.now() - start)
+  })))
+}
+
+/** Draws on a sheet that has 500 strokes already. */
+async function draw(browser, url, slower) {
+  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
+  const wave = (height) => Array.from({ length: 120 }, (_, place) => (place % 2 ? Math.sin(place / 9) / 9 + height : place / 75 - 0.8))
+  const objects = Array.from({ length: 500 }, (_, stroke) => ({ type: 1, penWidth: 5, points: wave(stroke / 300 - 0.8) }))
+  await page.route(/scrub\/\d/, (route) => route.fulfill({ json: { objects } }))
+  await page.goto(`${url}/estimate/new-estimate`)
+  for (const name of ['Add images', '+ Drawing', 'Red pen']) await page.getByRole('button', { name }).click()
+  if (slower > 1) await (await page.context().newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: slower })
+  await page.evaluate(timeMoves)
+  await page.mouse.move(300, 300)
+  await page.mouse.down()
+  for (let step = 0; step < 200; step++) await page.mouse.move(600 + 200 * Math.cos(step / 20), 400 + 200 * Math.sin(step / 20))
+  const time = median(await page.evaluate(() => window.moves))
+  await page.close()
+  return time
+}
+
 /** How long the totals of a document with two taxes take, in ms. */
 async function addUp(count) {
   const { module: { applyTaxes } } = await runnerImport('./model/documents/totalsCalculator.ts')
@@ -141,6 +171,8 @@ try {
   console.log(`\nOf that, the texts are ${first} KB; those of all rooms, ${all} KB, come beside the first screen.`)
   const { result, key } = await calculate(browser, url)
   console.log(`\nWith a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)
+  const [usual, slow] = [await draw(browser, url, 1), await draw(browser, url, 4)]
+  console.log(`\nOver 500 strokes a pen's move is painted after ${usual.toFixed(1)} ms, on a computer that is 4 times slower after ${slow.toFixed(1)} ms.`)
   const [short, long] = [await addUp(1000), await addUp(5000)]
   console.log(`\nThe totals of 5,000 lines with two taxes take ${long.toFixed(2)} ms, ${rounded(long / short)} times those of 1,000.`)
   console.log(`\nA template with 200 answers is calculated in ${rounded(await calculateTemplate(url))} ms.`)
