@@ -24,13 +24,14 @@ test('without a connection the page says so and keeps what was typed; it goes ou
 
 test('a page that did not come is not marked in the phone bar', async () => {
   const page = await open('/', phone)
-  const focus = page.getByRole('link', { name: 'Focus' })
-  await focus.waitFor()
+  const clients = page.getByRole('link', { name: 'Clients' })
+  await clients.waitFor()
+  await page.getByRole('heading').first().waitFor()
   await page.context().setOffline(true)
-  await focus.tap()
+  await clients.tap()
   await page.getByText('Unable to reach the server.').waitFor()
   await page.getByRole('button', { name: 'Cancel' }).tap()
-  expect(await focus.getAttribute('aria-current')).toBeNull()
+  expect(await clients.getAttribute('aria-current')).toBeNull()
 })
 
 test('a screen that could not be fetched opens with the next try, the first one by itself', async () => {
