@@ -7,7 +7,7 @@ import { check, notFound, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
 import { say } from './core/texts'
 import { feedThread } from './feeds'
-import { addMessage, contentOf, messageTable, shown, type Message, type Thread } from './messages'
+import { addMessage, contentOf, latestOf, messageTable, shown, type Message, type Thread } from './messages'
 import { people } from './people'
 
 const addressee = v.object({ userId: id, channelId: id, channelShareId: text(64) })
@@ -33,7 +33,9 @@ export function chat(house: House) {
   route('GET chatpoll', 'anyone', (ask) => {
     const { shareId, channelId, chatUserId } = ask.query
     const thread = threadOf(ask, { shareId, channelId, userId: chatUserId })
-    return { msgs: thread ? db.all<Message>(sql`select * from message where ${thread.messages} order by id`).map(thread.show) : [] }
+    if (!thread) return { msgs: [] }
+    const latest = db.all<Message>(sql`select * from message where ${thread.messages} order by id desc limit ${latestOf(ask)}`)
+    return { msgs: latest.reverse().map(thread.show) }
   })
 
   route('POST chat', 'anyone', (ask) => {

@@ -7,7 +7,7 @@ import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask, MemberAsk } from './core/route'
-import { contentOf, shown, summary } from './messages'
+import { contentOf, latestOf, shown, summary } from './messages'
 import { people } from './people'
 
 const noteRecord = record({ clientId: number, projectId: number, msg: text(8192), uploadGroup: number, createdOn: text(32) })
@@ -43,7 +43,8 @@ export function comments(house: House) {
 
   route('GET notepoll', 'clients', (ask) => {
     if (!ask.query.clientId) throw notFound()
-    return { msgs: ofClient(ask, ask.query.clientId) }
+    const take = latestOf(ask)
+    return { msgs: ofClient(ask, ask.query.clientId).slice(take < 0 ? 0 : -take) }
   })
   route('POST note', 'clients', (ask) => {
     const { clientId } = check(v.object({ clientId: digits }), ask.body)

@@ -65,6 +65,6 @@ test('a channel about a client exists before anybody writes in it', async () => 
   await view.start()
   await vi.advanceTimersByTimeAsync(0)
   expect([view.ready, create.mock.lastCall, vi.mocked(chatMessages.getMessages).mock.lastCall]).toEqual([
-    true, [{ name: 'Client: Roy', clientId: 4, projectId: undefined }], [{ chatUserId: undefined, channelId: 9 }],
+    true, [{ name: 'Client: Roy', clientId: 4, projectId: undefined }], [expect.objectContaining({ channelId: 9 })],
   ])
 })

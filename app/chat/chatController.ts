@@ -12,7 +12,7 @@ import type { ChatOptions } from './showChat'
 export function chatController({ userId, channelId: knownId, channelName, clientId, projectId }: ChatOptions) {
   let channelId = knownId
   const thread = messageThread({
-    read: () => chatMessages.getMessages({ chatUserId: userId, channelId }),
+    read: (take) => chatMessages.getMessages({ chatUserId: userId, channelId, take }),
     markRead: () => chatMessages.markAsReadOn(userId, channelId),
   })
   // Nobody asked for it, and the next one comes in a moment.

@@ -16,31 +16,36 @@ export const isUnread = ({ userId, receiverUserId, readOn, errorMsg, errorReadOn
 interface Source {
   /** Who reads; a guest gets a name for it. */
   userId?: () => Id | Promise<Id>
-  read: () => Promise<{ msgs: ChatMessage[] }>
+  /** Asks for that many of the latest messages. */
+  read: (take: number) => Promise<{ msgs: ChatMessage[] }>
   /** Tells the server that the reader has seen everything; without it nothing is marked. */
   markRead?: () => Promise<void>
 }
 
-/** The messages of one conversation, feed or list of notes, as they were when it was last loaded. */
+const page = 50
+
+/** The latest messages of one conversation, feed or list of notes, as they were when it was last loaded. */
 export function messageThread({ userId = fetchUserId, read, markRead }: Source) {
   const newest = newestOnly()
   const marking = debounceRunner(2000)
   onScopeDispose(newest)
 
+  let take = page
   const thread = reactive({
     msgs: undefined as ChatMessage[] | undefined,
     isLoaded: false,
     isLoading: false,
     loggedUserId: undefined as Id,
+    hasMore: false,
 
     /** Answers whether this was the newest question. */
     async load() {
       const isNewest = newest()
       thread.isLoading = true
       try {
-        const [loggedUserId, { msgs }] = [await userId(), await read()]
+        const [loggedUserId, { msgs }] = [await userId(), await read(take)]
         if (!isNewest()) return false
-        Object.assign(thread, { isLoaded: true, loggedUserId })
+        Object.assign(thread, { isLoaded: true, loggedUserId, hasMore: msgs.length === take })
         // An answer like the one before redraws nothing.
         if (JSON.stringify(msgs) !== JSON.stringify(toRaw(thread.msgs))) thread.msgs = msgs
         noteUnread()
@@ -50,11 +55,18 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
       }
     },
 
+    /** Also shows earlier ones. */
+    more() {
+      take += page
+      return thread.load()
+    },
+
     /** Another conversation takes this one's place. */
     clear() {
       newest()
       marking.cancel()
-      Object.assign(thread, { msgs: undefined, isLoaded: false, isLoading: false })
+      take = page
+      Object.assign(thread, { msgs: undefined, isLoaded: false, isLoading: false, hasMore: false })
     },
   })
 

@@ -25,7 +25,7 @@ export function clientFeedController(props: Props, reveal: (id: unknown) => void
   const userId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth())
   const thread = messageThread({
     userId,
-    read: () => chatMessages.getMessages({ shareId: shareId.value }),
+    read: (take) => chatMessages.getMessages({ shareId: shareId.value, take }),
     markRead: () => chatMessages.markAsReadOn(userId(), undefined, shareId.value),
   })
 
