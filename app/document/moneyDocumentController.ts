@@ -16,6 +16,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { hasScreen } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
+import { question } from '../core/questions'
 import { findText, res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
@@ -25,7 +26,6 @@ import DocumentProperties from './DocumentProperties.vue'
 
 declare module '../core/events' {
   interface Events {
-    'show-project-maker': { parentProjectId: number }
     'show-template-builder': { project: Project }
   }
 }
@@ -104,6 +104,11 @@ export function moneyDocumentController(kind: MoneyDocument) {
     if (makesNew) await freezeAnd(base.createInvoice)
   }
 
+  async function makeProject() {
+    const made = await question('show-project-maker', { parentProjectId: Number(project().id) })
+    if (made) navigateTo(`/project/props/${made}`)
+  }
+
   const openPayments = (query?: Record<string, string>) => base.beforeChanging(() => navigateTo(`/${kind}/payments/${project().id}`, query))
 
   // ---- Status ----
@@ -156,7 +161,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     entry(res('QV.PERMALINK'), base.permalink, () => base.isShareDisabled(view.project), has('show-share')),
     entry(res('QV.DOWNLOADPDF'), base.pdf),
     line,
-    ...isInvoice ? [] : [entry(res('PROJECT.MAKER'), () => broadcast('show-project-maker', { parentProjectId: Number(project().id) }),
+    ...isInvoice ? [] : [entry(res('PROJECT.MAKER'), makeProject,
       () => !project().id, () => hasListener('show-project-maker') && hasRight(getUserProfile().projects))],
     line,
     entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()),

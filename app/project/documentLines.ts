@@ -75,9 +75,9 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     const { root } = place.getUrlDetails()
     const profile = getUserProfile()
     if (root === 'request') return { hideQuantity: true, hidePrice: true, hideTotal: true }
-    if (root !== 'job') return { hideCreateGroup: profile.allowNewSections === false }
+    if (root !== 'job' && root !== 'material-list') return { hideCreateGroup: profile.allowNewSections === false }
     const hidePrice = !isVisible(profile.jobsPrices)
-    return { hideQuantity: false, hidePrice, hideTotal: hidePrice, addTasks: true }
+    return { hideQuantity: false, hidePrice, hideTotal: hidePrice, addTasks: true, answeringJobMode: true }
   })
 
   const searchItemPlaceHolder = computed(() => {

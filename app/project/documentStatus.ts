@@ -19,7 +19,12 @@ declare module '../core/events' {
     /** Told before a job begins or ends: its form notes where that was. */
     'projectstatus': { oldStatus?: Status | null, newStatus: Status }
     /** Makes an invoice of a document and what belongs to it; answers the invoice's id. */
-    'show-invoice-maker': { projectId: number, clientId?: number | null, includeProject?: boolean, answer: (invoiceId?: number) => void }
+    'show-invoice-maker': {
+      projectId: number, clientId?: number | null, propertyId?: number | null, parentProjectId?: number | null, includeProject?: boolean
+      answer: (invoiceId?: number) => void
+    }
+    /** Makes a project of the lines of a document; answers the project's id. */
+    'show-project-maker': { parentProjectId: number, answer: (projectId?: number) => void }
   }
 }
 
