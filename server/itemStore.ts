@@ -108,7 +108,7 @@ export function itemStore(frame: Frame, documents: Documents) {
 
   /** An item as searches answer it. */
   function productOf(ask: Ask, item: Stored): ProductItem {
-    const { id, label, description, productId, attributeGroupId, projectId, customItemPrice, accessRight } = item
+    const { id, label, description, projectId, customItemPrice, accessRight } = item
     const isOwn = workspaceOf(id) === ask.caller?.workspace
     const { unitCategory, unit } = unitDuo.parse(item.itemUnitDuo)
     const { unitCategory: defaultUnitCategory, unit: defaultUnit } = unitDuo.parse(item.itemDefaultUnitDuo)
@@ -116,7 +116,7 @@ export function itemStore(frame: Frame, documents: Documents) {
     return {
       label: label!, description, ...!!hasPicture && { imageId: id },
       value: {
-        productId, attributeGroupId, productMappingId: id, ...isOwn && { customItemId: id, customProductMappingId: id }, projectId,
+        productMappingId: id, ...isOwn && { customItemId: id, customProductMappingId: id }, projectId,
         estimatedUnitPrice: customItemPrice, unitQuantity: item.unitQuantity ?? 1, unitCategory, unit, defaultUnitCategory, defaultUnit,
         accessRight, sourceDescription: isOwn ? say(ask.language, 'myItems') : businessOf(id), sourceLevel: isOwn ? 1 : 2,
       },
@@ -160,8 +160,8 @@ export function itemStore(frame: Frame, documents: Documents) {
       const { item, facts } = factsOf(ask, line.customProductMappingId ?? line.productMappingId)
       if (!item || line.productId === 0) return line
       const { unitCategory, unit } = unitDuo.parse(item.itemDefaultUnitDuo)
-      const { id, description, productId, attributeGroupId } = item
-      const whole = { ...facts, productMappingId: id, productId, attributeGroupId, description, unitCategory, unit, ...line }
+      const { id, description } = item
+      const whole = { ...facts, productMappingId: id, description, unitCategory, unit, ...line }
       const inputQuantity = line.inputQuantity ?? piecesToInput(line.customQuantity, whole)
       return { ...whole, customPrice: line.customPrice ?? facts.price, inputQuantity }
     },

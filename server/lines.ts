@@ -74,8 +74,9 @@ export function lines(house: House) {
     if (!old) throw notFound()
     const { id: _, name: __, custom: ___, order, ...fields } = sent
     const next: StoredLine = { ...old, ...fields, order: order ?? old.order }
+    // No price of its own: the catalogue's counts, as the page had it.
+    next.customPrice ??= sent.price
     if (next.productMappingId !== old.productMappingId) Object.assign(next, items.factsOf(ask, next.productMappingId))
-    // No price of its own: the catalogue's counts.
     next.customPrice ??= next.price
     // The item entry edits what was typed, the quantity column of the list edits pieces.
     Object.assign(next, ask.query.modified ? piecesOf(next) : next.customQuantity !== old.customQuantity && typedOf(next))

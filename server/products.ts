@@ -39,8 +39,8 @@ export function products(house: House) {
     const others = found.filter((item) => item.id !== id && (productId || plain(item.label) === plain(label)))
     const sources = others.map((item): ItemSource => {
       const { label: title, imageId, value } = items.productOf(ask, item)
-      const { productMappingId, customItemId, estimatedUnitPrice, sourceDescription: storeName, ...category } = value!
-      const { productId, attributeGroupId } = category
+      const { productMappingId, customItemId, estimatedUnitPrice, sourceDescription: storeName } = value!
+      const { productId, attributeGroupId } = item
       return { title, imageId, productMappingId, productId, attributeGroupId, owned: !!customItemId, estimatedUnitPrice, storeName }
     })
     return { label, description, sources }

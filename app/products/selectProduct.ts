@@ -3,6 +3,7 @@ import type { ProductItem } from '../../model/documents/productItem'
 import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { broadcast, type Events } from '../core/events'
+import CalcButton from '../menu/CalcButton.vue'
 import type { ItemEntry } from './itemEntryController'
 import NewProduct from './NewProduct.vue'
 
@@ -13,28 +14,31 @@ declare module '../core/events' {
   }
 }
 
+/** What the dialog answers: an entry, a template in its place, or an empty record for "Clear Selection". */
+export type Selected = ItemEntry | { form: ProductItem } | Record<string, never>
+
 /** Lets the user pick or type an item, and answers it as a line takes it. */
-export async function selectProduct({ title, item, projectId, options, searchItemPlaceHolder, documentTax, answer }: Events['select-product']) {
+export async function selectProduct({ title, item, answer, ...request }: Events['select-product']) {
   analyticsService.sendEvent('show-product-selector', `itemId: ${item?.id ?? null}`)
+  const { projectId } = request
   const known: Partial<ItemEntry> | undefined = item && {
     name: item.name || item.customName || '', description: item.description ?? '', tax: item.tax,
     quantity: item.inputQuantity ?? item.customQuantity ?? item.quantity ?? null, price: item.customPrice ?? item.price ?? null,
     unit: unitDuo.build(item.unitCategory, item.unit),
     product: item.productMappingId ? productOf(item.name ?? '', item) : undefined,
   }
-  const chosen = await askDialog<ItemEntry | { form: ProductItem }>(NewProduct, {
-    title, wide: true, props: { known, projectId, documentTax, options, placeholder: searchItemPlaceHolder, editMode: !!item },
+  const chosen = await askDialog<Selected>(NewProduct, {
+    title, wide: true, scrollOff: true, header: CalcButton, props: { ...request, known, editMode: !!item },
   })
-  if (!chosen) return answer()
-  if ('form' in chosen) {
+  if (chosen && 'form' in chosen) {
     answer()
     return broadcast('fill-template', { templateId: chosen.form.value!.projectId!, projectId })
   }
+  if (!chosen || !('name' in chosen)) return answer(chosen)
   const { name, description, product, quantity, price, unit, tax } = chosen
-  const { productId, attributeGroupId, productMappingId, customItemId, customProductMappingId } = product?.value ?? {}
+  const { productMappingId = null, customProductMappingId = null, productId = null, attributeGroupId = null } = product?.value ?? {}
   answer({
-    customName: name, description, productId: productId ?? item?.productId, attributeGroupId,
-    productMappingId: productMappingId ?? customItemId, customProductMappingId,
+    customName: name, description, productId, attributeGroupId, productMappingId, customProductMappingId,
     inputQuantity: quantity, customQuantity: quantity, customPrice: price, ...unitDuo.parse(unit), tax,
   })
 }
@@ -43,7 +47,8 @@ export async function selectProduct({ title, item, projectId, options, searchIte
 const productOf = (label: string, line: NonNullable<Events['select-product']['item']>): ProductItem => ({
   label,
   value: {
-    productMappingId: line.productMappingId, productId: line.productId, attributeGroupId: line.attributeGroupId,
+    productMappingId: line.productMappingId, customProductMappingId: line.customProductMappingId,
+    productId: line.productId, attributeGroupId: line.attributeGroupId,
     unitCategory: line.itemUnitCategory, unit: line.itemUnit, unitQuantity: line.itemUnitQuantity,
   },
 })

@@ -39,9 +39,13 @@ export interface ItemRequest {
   title: string
   /** The line to change; without one a new item is asked for. */
   item?: ShoppingItem
-  projectId: number | string
-  options: LineOptions
+  projectId?: number | string
+  options: LineOptions & { showClear?: boolean }
   searchItemPlaceHolder?: string
+  /** Limits the search: "type(1)" finds services alone. */
+  selector?: string
+  /** Nothing new can be typed. */
+  selectionOnly?: boolean
   /** Where a line without a tax of its own begins. */
   documentTax?: Tax | null
 }

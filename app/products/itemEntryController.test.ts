@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { ProductItem } from '../../model/documents/productItem'
+import { ItemProvider } from '../../model/documents/itemProviderFilter'
+import { itemProvider } from '../controls/search/itemProvider'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { itemEntryController, type EntryOptions, type ItemEntry } from './itemEntryController'
+import { productService } from './productService'
+
+const product = (label: string, value: ProductItem['value']): ProductItem => ({ label, value })
+const catalogue = [
+  product('Board', { productMappingId: 7, estimatedUnitPrice: 9, unitQuantity: 8, unitCategory: 'length', unit: 'ft', defaultUnitCategory: 'length', defaultUnit: 'ft' }),
+  product('Board, cedar', { productMappingId: 8, estimatedUnitPrice: 14 }),
+]
+
+let scope: ReturnType<typeof effectScope>
+beforeEach(() => {
+  vi.useFakeTimers()
+  scope = effectScope()
+  vi.spyOn(productService, 'searchProducts').mockImplementation(async ({ search = '' }) =>
+    catalogue.filter(({ label }) => label.toLowerCase().includes(search.toLowerCase())))
+})
+afterEach(() => {
+  scope.stop()
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+function entry(options: EntryOptions = {}, more: object = {}) {
+  const added: ItemEntry[] = []
+  const view = scope.run(() => itemEntryController({ options, add: (line) => { added.push(line) }, openForm: () => {}, ...more }))!
+  return { view, added, type: async (text: string) => { view.typeName(text); await vi.advanceTimersByTimeAsync(250) } }
+}
+
+test('Enter takes the item of that very name or the row that the arrows have reached, else what was typed', async () => {
+  const cases = [
+    { text: 'Board', moves: [], name: 'Board', price: 9, unit: 'length-ft' },
+    { text: 'board', moves: [], name: 'board', price: null, unit: null },
+    { text: 'boa', moves: [1], name: 'Board', price: 9, unit: 'length-ft' },
+    { text: 'boa', moves: [6], name: 'Board, cedar', price: 14, unit: null },
+    { text: 'boa', moves: [6, -6], name: 'Board', price: 9, unit: 'length-ft' },
+    { text: ' Site visit ', moves: [1], name: 'Site visit', price: null, unit: null },
+  ]
+  for (const { text, moves, ...line } of cases) {
+    const { view, added, type } = entry()
+    await type(text)
+    for (const by of moves) view.moveHighlight(by)
+    for (const step of ['quantity', 'price', 'price']) {
+      if (view.step === 'item') view.take()
+      else view.next()
+      expect(view.step).toBe(step)
+    }
+    expect(added).toMatchObject([line])
+  }
+})
+
+test('an answer that comes when the user has gone on changes nothing', async () => {
+  const { view, type } = entry()
+  await type('cedar')
+  view.choose(catalogue[1])
+  view.goTo('item')
+  view.typeName('Board')
+  view.take()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([view.step, view.isListOpen, view.entry.product]).toEqual(['quantity', false, undefined])
+})
+
+test('steps that are hidden are left out; a line needs a name, a choice something that exists', async () => {
+  const job = entry({ hidePrice: true })
+  job.view.goTo('quantity')
+  job.view.next()
+  expect(popup.shown).toBeDefined()
+  endPopup()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([job.view.step, job.added]).toEqual(['item', []])
+  await job.type('Paint')
+  job.view.take()
+  job.view.next()
+  expect(job.added).toMatchObject([{ name: 'Paint', quantity: 1 }])
+
+  const choice = entry({ hideQuantity: true, hidePrice: true }, { selectionOnly: true })
+  await choice.type('nothing like it')
+  choice.view.take()
+  expect([choice.view.isListOpen, choice.added]).toEqual([true, []])
+  await choice.type('cedar')
+  choice.view.moveHighlight(1)
+  choice.view.take()
+  expect(choice.added).toMatchObject([{ name: 'Board, cedar' }])
+})
+
+test('the list opens with all entries whatever stands in the field, and looks elsewhere at once', async () => {
+  const { view } = entry({}, { known: { name: 'Old name' } })
+  view.toggleList()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([view.found?.length, view.entry.name]).toEqual([2, 'Old name'])
+  itemProvider.value = ItemProvider.Providers
+  await vi.advanceTimersByTimeAsync(250)
+  expect(productService.searchProducts).toHaveBeenLastCalledWith(expect.objectContaining({ selector: 'public,!private,!team,!template' }))
+  view.toggleList()
+  expect(view.isListOpen).toBe(false)
+})
