@@ -28,6 +28,9 @@ export const settings = {
   voiceScript: import.meta.env.VITE_VOICE_SCRIPT ?? '',
   voiceName: import.meta.env.VITE_VOICE_NAME ?? '',
 
+  /** The script of the card provider, which draws the card field. Without it one of our own takes test cards. */
+  cardScript: import.meta.env.VITE_CARD_SCRIPT ?? '',
+
   /** Pages of the phone apps in their stores. */
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
   iosStore: import.meta.env.VITE_IOS_STORE ?? '',

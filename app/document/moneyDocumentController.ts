@@ -1,4 +1,5 @@
 import { isEditable as mayEdit, type AccessRight } from '../../model/accessRights'
+import { isPayable } from '../../model/documents/paymentAmounts'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId } from '../../model/documents/projectId'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
@@ -205,6 +206,9 @@ export function moneyDocumentController(kind: MoneyDocument) {
 
   // ---- What stands on the page ----
 
+  /** The client's page asks for the deposit until something is paid. */
+  const asksDeposit = () => shell.preview && !!project().requestDeposit && !project().paidAmount
+
   async function jumpToProperties() {
     if (shell.preview || !base.isEditable() || !isOwnerView()) return
     await base.enableEdition(async () => {
@@ -223,8 +227,13 @@ export function moneyDocumentController(kind: MoneyDocument) {
     /** An estimate that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
       && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && hasRight(getUserProfile().invoices),
+    /** What the client owes, and paying it. */
+    showsPayment: () => isShown() && shell.preview && isPayable(project()) && (isInvoice || !!project().requestDeposit)
+      && !!(project().stripeAllowed || project().paypalAllowed),
     isDraft: () => isShown() && !shell.preview && is(Draft),
-    canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(project().requestDeposit && base.showPayment()),
+    asksPayment: () => asksDeposit() && base.showPayment(),
+    /** Whoever pays the deposit accepts by it. */
+    canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(asksDeposit() && base.offersPaypal()),
     canDecline: () => !is(Declined) && !project().paidAmount && (!!project().owned || is(Sent, Viewed)),
     save: () => base.saveProject().catch(handleError),
   }

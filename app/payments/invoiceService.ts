@@ -17,6 +17,13 @@ export const invoiceService = {
   /** Tried again with the same `requestKey`, it is charged once. */
   addPayment: (id: Id, payment: Payment, requestKey: string) =>
     http.post<PaymentAnswer>(`payment/${id}`, { ...payment, preferredStoreId: store(), requestKey }, { requestKey }),
+  /** `amount`: what is given back. */
+  addRefund: (id: Id, refund: Payment, requestKey: string) =>
+    invoiceService.addPayment(id, { ...refund, amount: -Math.abs(refund.amount) }, requestKey),
+  /** Completes a payment that its payer has approved with the provider. */
+  updatePayment: (id: Id, payment: { id: string, payerId?: string, paymentId?: string }) =>
+    http.put<PaymentAnswer>(`payment/${id}`, payment),
+  getCardKey: () => http.get<{ stripePublicKey: string }>('stripe'),
   calcConvenienceFee: (request: { userId: Id | null | undefined, paymentType: 'stripe' | 'paypal', amount: number }) =>
     http.post<{ tipAmount?: number | null, amount: number, feeAmount?: number | null }>('conveniencefee', { tipAmount: null, ...request }),
 }

@@ -1,5 +1,5 @@
 import { reactive, toRefs } from 'vue'
-import { paymentAmounts } from '../../model/documents/paymentAmounts'
+import { isPayable, paymentAmounts } from '../../model/documents/paymentAmounts'
 import type { Payment } from '../../model/documents/payment'
 import type { PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
 import { getProjectId } from '../../model/documents/projectId'
@@ -60,11 +60,15 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   }
 
   const isWithinMax = (amount: number) => amount <= (records.project!.tax?.creditCardMax ?? 0)
-  const takesCards = () => !!records.project?.tax?.creditCardEnabled && !!records.project.tax.creditCardMax
+  const allowsCard = (amount: number) =>
+    !!records.project!.stripeAllowed && !!records.project!.tax?.creditCardEnabled && amount > 0 && isWithinMax(amount)
   /** A business with PayPal alone can't enable cards, so its limit counts only where one is set. */
-  const takesPaypal = () => !!records.project?.paypalAllowed
+  const allowsPaypal = (amount: number) =>
+    !!records.project!.paypalAllowed && amount > 0 && (!records.project!.tax?.creditCardMax || isWithinMax(amount))
   const offered = () => ((records.project!.appVersion ?? 0) < 1.616 ? records.project!.estimatedCostWithTax ?? 0 : next(false))
-  const allowsPaypal = (amount: number) => takesPaypal() && (!records.project!.tax?.creditCardMax || isWithinMax(amount))
+  const isOpen = () => !!records.project && isPayable(records.project)
+  const offersCard = () => isOpen() && allowsCard(offered())
+  const offersPaypal = () => isOpen() && allowsPaypal(offered())
 
   /** Tried again, also after a lost answer, it is charged once. */
   async function addPayment(paid: Amounts, paymentType: Payment['paymentType'], { success, ...payment }: PaymentRequest = {}) {
@@ -97,9 +101,9 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
       records.project.paymentSchedule = { ...records.project.paymentSchedule, balanceChecked, balanceAmount, details: items }
       updateCreditCardPaymentAmount()
     },
-    /** Whether the page offers to pay online, and whether what is chosen can be paid so. */
-    showPayment: () => !!records.project && ((takesCards() && isWithinMax(offered())) || allowsPaypal(offered())),
-    enablePayment: () => takesCards() && isWithinMax(next(true)),
+    /** What the page offers to pay by, and whether what is chosen can be paid so. */
+    offersCard, offersPaypal, showPayment: () => offersCard() || offersPaypal(),
+    enablePayment: () => allowsCard(next(true)),
     enablePaypal: () => allowsPaypal(next(true)),
     isFullyPaid: () => (records.invoice?.balance ?? 0) <= 0,
   }

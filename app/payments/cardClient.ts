@@ -1,0 +1,50 @@
+import { errorReporter } from '../core/requests/errorReporter'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { settings } from '../core/settings'
+import { invoiceService } from './invoiceService'
+import { trialCardClient } from './trialCardClient'
+
+/** A card field as the provider draws it, in a page of its own. */
+export interface CardElement {
+  mount: (place: HTMLElement) => void
+  on: (event: 'change', listener: (change: { error?: { message: string } }) => void) => void
+  destroy: () => void
+}
+
+/** What paying by card needs of the provider's script; our own client for test cards is one. */
+export interface CardClient {
+  elements: () => { create: (type: 'card', options: { style: object }) => CardElement }
+  createToken: (card: CardElement) => Promise<{ token?: { id: string }, error?: { message: string } }>
+}
+
+let script: Promise<unknown> | undefined
+
+function loadScript() {
+  return new Promise((loaded, failed) => {
+    const element = Object.assign(document.createElement('script'), { src: settings.cardScript, onload: loaded, onerror: failed })
+    document.head.append(element)
+  })
+}
+
+/** A new client of the card provider. Its script is loaded once a page. */
+export async function getStripeInstance(): Promise<CardClient> {
+  if (!settings.cardScript) return trialCardClient()
+  try {
+    script ??= loadScript()
+    const [{ stripePublicKey }] = await Promise.all([invoiceService.getCardKey(), script])
+    return (window as unknown as { Stripe: (key: string) => CardClient }).Stripe(stripePublicKey)
+  } catch (failure) {
+    script = undefined
+    errorReporter.errorMsg(`Unable to load from ${new URL(settings.cardScript).host}. ${getMessageFromRes(failure)}`)
+    throw failure
+  }
+}
+
+/** The provider's page knows nothing of our style sheets. */
+export const getStripeDefaultStyle = () => ({
+  base: {
+    'color': '#32325d', 'fontFamily': '"Helvetica Neue", Helvetica, sans-serif', 'fontSmoothing': 'antialiased', 'fontSize': '16px',
+    '::placeholder': { color: '#aab7c4' },
+  },
+  invalid: { color: '#fa755a', iconColor: '#fa755a' },
+})

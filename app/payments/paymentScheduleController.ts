@@ -1,0 +1,145 @@
+import { onScopeDispose, reactive } from 'vue'
+import { toAmount, toCents, whole } from '../../model/cents'
+import {
+  DepositMode, markAlreadyPaidItems, PaymentScheduleType, type PaymentScheduleDetail,
+} from '../../model/documents/paymentSchedule'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { createOnce } from '../core/records/createOnce'
+import { debounceRunner } from '../core/records/debounceRunner'
+import { leaveWhenSaved } from '../core/records/leaving'
+import { newestOnly } from '../core/records/newestOnly'
+import type { ScheduleChange } from '../project/onlinePayments'
+import { paymentsService } from './paymentsService'
+
+export interface ScheduleProps {
+  projectId: number | string
+  /** With taxes. */
+  total?: number | null
+  /** Given where the payer chooses what to pay now. */
+  paid?: number | null
+  deposit?: number | null
+  depositMode?: DepositMode | null
+  /** Of the business, which writes the rows. */
+  showHeader?: boolean
+}
+
+/** How a document is paid: the business writes the rows, the payer ticks those to pay now. */
+export function paymentScheduleController(given: ScheduleProps, change: (state: ScheduleChange) => void) {
+  const state = reactive({
+    typeId: undefined as PaymentScheduleType | null | undefined,
+    items: [] as PaymentScheduleDetail[],
+    balanceChecked: false,
+  })
+  const question = newestOnly()
+  const once = createOnce()
+
+  const isSplit = () => state.typeId === PaymentScheduleType.Split
+  const rows = () => (isSplit() ? state.items : [])
+  const depositAmount = () => {
+    const { deposit, depositMode, total } = given
+    return depositMode === DepositMode.Amount ? deposit ?? 0 : toAmount(whole(toCents(total) * (deposit ?? 0) / 100))
+  }
+
+  /** What neither deposit nor rows ask for. */
+  const balance = () => {
+    const scheduled = toCents(depositAmount()) + rows().reduce((sum, row) => sum + toCents(row.amount), 0)
+    return toAmount(toCents(given.total) - Math.max(scheduled, toCents(given.paid)))
+  }
+  /** What comes next is always part of the payment, so its tick stays. */
+  const isDepositPaid = () => given.paid !== undefined && toCents(given.paid) >= toCents(depositAmount())
+  const isBalanceNext = () => isDepositPaid() && rows().every((row) => row.paid || !row.amount)
+
+  function take(details: PaymentScheduleDetail[]) {
+    state.items = markAlreadyPaidItems(details, depositAmount(), given.paid)
+    const next = isDepositPaid() && state.items.find((row) => !row.paid && row.amount)
+    if (next) Object.assign(next, { checked: true, checkReadOnly: true })
+  }
+
+  async function load() {
+    const isNewest = question()
+    const { typeId, details } = await paymentsService.loadPaymentSchedule(given.projectId)
+    if (!isNewest()) return
+    state.typeId = typeId ?? PaymentScheduleType.Full
+    take(details ?? [])
+  }
+
+  const tell = () => {
+    const balanceAmount = state.balanceChecked ? balance() : 0
+    change({ items: state.items, balanceChecked: state.balanceChecked, balanceAmount })
+  }
+
+  /** Without a row it is the balance. Whoever pays a row pays those before it, too. */
+  function check(checked: boolean, ticked?: PaymentScheduleDetail) {
+    state.balanceChecked = !ticked && checked
+    const index = ticked ? rows().indexOf(ticked) : rows().length
+    rows().forEach((row, at) => {
+      if (checked ? at <= index : at >= index) row.checked = checked
+    })
+    tell()
+  }
+
+  // ---- What the business writes ----
+
+  const unsaved = new Set<PaymentScheduleDetail>()
+  const pause = debounceRunner(250)
+  let last: Promise<unknown> = Promise.resolve()
+
+  /** A row that could not be saved goes out with the next save. */
+  function saveRows() {
+    pause.cancel()
+    const saving = last.then(async () => {
+      for (const row of [...unsaved]) {
+        unsaved.delete(row)
+        await paymentsService.updatePaymentScheduleDetail(row).catch((failure) => {
+          unsaved.add(row)
+          throw failure
+        })
+      }
+    })
+    last = saving.catch(() => {})
+    return saving
+  }
+
+  function edit(row: PaymentScheduleDetail, changes: PaymentScheduleDetail) {
+    Object.assign(row, changes)
+    unsaved.add(row)
+    tell()
+    pause.run(() => saveRows().catch(showError))
+  }
+
+  /** What was typed is stored before the rows are read anew. */
+  const changeRows = (work: () => Promise<unknown>) => underWait(async () => {
+    await saveRows()
+    await work()
+    await load()
+    tell()
+  }).catch(showError)
+
+  async function setType(typeId: PaymentScheduleType) {
+    await paymentsService.updatePaymentSchedule(given.projectId, { typeId })
+    state.typeId = typeId
+  }
+
+  if (given.showHeader) {
+    leaveWhenSaved(saveRows)
+    const close = () => { for (const row of unsaved) paymentsService.updatePaymentScheduleDetail(row, { keepalive: true }).catch(() => {}) }
+    globalThis.addEventListener?.('pagehide', close)
+    onScopeDispose(() => globalThis.removeEventListener?.('pagehide', close))
+  }
+
+  return Object.assign(state, {
+    isSplit, rows, depositAmount, balance, isBalanceNext, check, edit,
+    // Where it fails, the next change of the document tries again.
+    load: () => load().catch(() => {}),
+    addRow: () => changeRows(async () => {
+      await once((requestKey) => paymentsService.addPaymentScheduleDetail(given.projectId, {}, requestKey))
+      if (!isSplit()) await setType(PaymentScheduleType.Split)
+    }),
+    deleteRow: (row: PaymentScheduleDetail) => {
+      unsaved.delete(row)
+      return changeRows(() => paymentsService.deletePaymentScheduleDetail(row))
+    },
+    switchType: (typeId: PaymentScheduleType) => setType(typeId).catch(showError),
+  })
+}

@@ -1,0 +1,20 @@
+import type { Income } from '../../model/documents/payment'
+import type { PaymentSchedule, PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
+import { http } from '../core/requests/http'
+
+type Id = number | string
+
+/** In which parts documents are paid, and the incomes that payments are, too. */
+export const paymentsService = {
+  loadPaymentSchedule: (projectId: Id) => http.get<PaymentSchedule>('paymentschedule', { projectId }),
+  updatePaymentSchedule: (projectId: Id, schedule: Pick<PaymentSchedule, 'typeId'>) => http.put('paymentschedule', schedule, { projectId }),
+  addPaymentScheduleDetail: (projectId: Id, row: PaymentScheduleDetail = {}, requestKey?: string) =>
+    http.post('paymentscheduledetail', row, { projectId, requestKey }),
+  updatePaymentScheduleDetail: ({ id, name, amount }: PaymentScheduleDetail, { keepalive }: { keepalive?: boolean } = {}) =>
+    http.send({ url: 'paymentscheduledetail', method: 'PUT', body: { id, name, amount }, keepalive }),
+  deletePaymentScheduleDetail: ({ id }: PaymentScheduleDetail) => http.delete(`paymentscheduledetail/${id}`),
+
+  getIncome: (id: Id) => http.get<Income>(`income/${id}`),
+  updateIncome: (id: Id, income: Income) => http.put<Income>(`income/${id}`, income),
+  deleteIncome: (id: Id) => http.delete(`income/${id}`),
+}

@@ -1,0 +1,35 @@
+import { h, reactive, render } from 'vue'
+import { res } from '../core/texts/texts'
+import type { CardClient, CardElement } from './cardClient'
+import { cardFault, isCardComplete, tokenOf, type TypedCard } from './trialCard'
+import TrialCard from './TrialCard.vue'
+
+/** Takes the place of the card provider where none is set: it knows test cards alone, and no money moves. */
+export function trialCardClient(): CardClient {
+  const card = reactive<TypedCard>({ number: '', expiry: '', code: '' })
+
+  function create(): CardElement {
+    let place: HTMLElement | undefined
+    let changed: Parameters<CardElement['on']>[1] = () => {}
+    return {
+      mount(element) {
+        place = element
+        const onChange = () => {
+          const message = cardFault(card)
+          changed({ error: message ? { message } : undefined })
+        }
+        render(h(TrialCard, { card, onChange }), element)
+      },
+      on: (_event, listener) => { changed = listener },
+      destroy: () => { if (place) render(null, place) },
+    }
+  }
+
+  return {
+    elements: () => ({ create }),
+    async createToken() {
+      const message = cardFault(card) ?? (isCardComplete(card) ? undefined : res('CARD.INCOMPLETE'))
+      return message ? { error: { message } } : { token: { id: tokenOf(card) } }
+    },
+  }
+}
