@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import type { DateLike } from './dates/dates'
+import { ProjectType } from './documents/projectType'
 import { flag, id, number, oneOf, record, text } from './record'
 
 /** The latest step of a client's documents, which a user can also set. CLIENTSTATUS.n is its text, for None CLIENTSTATUS.NONE. */
@@ -44,3 +45,7 @@ export interface ClientProjectEntry {
   invoiceProjectId?: number | null
   invoiceProjectName?: string | null
 }
+
+/** The latest estimate that nobody has made an invoice of. */
+export const getEstimateToInvoice = (documents?: ClientProjectEntry[]) =>
+  documents?.findLast(({ typeId, invoiceProjectId }) => typeId === ProjectType.Estimate && !invoiceProjectId)

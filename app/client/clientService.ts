@@ -34,6 +34,10 @@ export const clientService = {
   getProperties: (parentClientId: Id) => children({ parentClientId }),
   getClientContacts: (parentClientId: Id) => children({ parentClientId, typeId: ClientType.Contact }),
 
+  /** The first becomes a contact of the second, who gets all that was theirs. */
+  mergeClient: (clientId: Id, clientDestId: Id) =>
+    http.post('mergeclient', { clientId, keepAsContact: true, clientDestId }).finally(() => httpCacheService.clear('client')),
+
   /** The client to go on with: a contact of the phone becomes one of the business first. */
   async validateClient(client: Client) {
     if (client.id || !client.externalId) return client

@@ -6,7 +6,7 @@ import type { TextKey } from '../texts/texts'
 /** What a screen says about the frame around it. */
 export interface ScreenFrame {
   title?: TextKey
-  /** The title of a screen that names its record. */
+  /** The title of a screen that names its record; beside `title`, which then says what it is. */
   titleLong?: () => string
   /** Shows a back arrow: beside the title on a desk, in place of the menu button on a phone. */
   back?: () => void

@@ -1,0 +1,26 @@
+import type { Report } from '../reports/reportsService'
+
+const sum = (...amounts: (number | undefined)[]) => amounts.reduce<number>((before, amount) => before + (amount ?? 0), 0)
+const share = (part: number, whole: number) => (whole > 0 ? 100 * part / whole : 0)
+
+/** What a client cost over what they were billed, as two bars of one scale: widths in percent. */
+export function clientTotals({ totalPaid, totalPending, totalOverdue, totalExpensesAmount, totalServiceBillableAmount }: Report) {
+  const bars = [
+    { expenses: sum(totalExpensesAmount), services: sum(totalServiceBillableAmount) },
+    {
+      paid: sum(totalPaid?.total, totalPending?.paid, totalOverdue?.paid),
+      overdue: sum(totalOverdue?.total) - sum(totalOverdue?.paid),
+      open: sum(totalPending?.total) - sum(totalPending?.paid),
+    },
+  ]
+  const totals = bars.map((parts) => sum(...Object.values(parts)))
+  return bars.map((parts, index) => {
+    const total = totals[index]
+    return {
+      total,
+      // A bar without anything in it is grey from end to end.
+      width: share(total, Math.max(...totals)) || 100,
+      parts: Object.entries(parts).map(([name, amount]) => ({ name, amount, width: share(amount, total) })),
+    }
+  })
+}
