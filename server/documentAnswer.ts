@@ -1,5 +1,6 @@
 import type { Project } from '../model/documents/project'
 import { ProjectStatus } from '../model/documents/projectStatus'
+import { requestOf } from './bidStore'
 import { businessOf, takes } from './businessOf'
 import type { House } from './core/house'
 import { notFound } from './core/refusal'
@@ -13,13 +14,15 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
   const { replacedBy: _, dueDays: __, dueOn: ___, formerStatus: ____, ...seen } = documents.read(ask, id as string)
   const isOwn = documents.isOwn(ask, seen.id)
   if (!isOwn && seen.status === ProjectStatus.Deleted) throw notFound()
-  const business = businessOf(db, seen.id)
+  // A lead shows the business that asks.
+  const sender = requestOf(db, seen.id) ?? seen.id
+  const business = businessOf(db, sender)
   const answer = {
     ...seen,
     isShared: !!seen.shareId, owned: isOwn && seen.userId === ask.caller?.user, ownedSameTeam: isOwn,
     ...documents.lines.total(seen.id), images: uploads.images('project', seen.id),
     parentProjectName: documents.get(seen.parentProjectId)?.name,
-    showroomId: business && documents.workspaceOf(seen.id), owner: userName(db, seen.userId),
+    showroomId: business && documents.workspaceOf(sender), owner: userName(db, seen.userId),
     ...takes(business),
     ...withItems && { items: documents.sortedLines(seen) },
   }

@@ -7,6 +7,7 @@ import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
 import { plain } from '../model/plain'
 import { digits } from '../model/record'
+import { closeLate, isListed } from './bidStore'
 import { sql, word } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
@@ -52,6 +53,7 @@ export function documentLists(house: House) {
   for (const { path, right, types, focus } of lists) {
     route(`GET ${path}`, right, (ask) => {
       if (path === 'invoices') markOverdue(house, ask.caller.workspace)
+      if (path === 'leads') closeLate(house)
       const { filter, userIdFilter: _, ...query } = Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value))
       const { projectId, userIdFilter, groupIdFilter } = check(wishes, { ...query, userIdFilter: _ })
       const isFound = filter ? found(ask.caller.workspace, filter) : sql`1`
@@ -64,7 +66,7 @@ export function documentLists(house: House) {
       }
       return documents.lists({ ...ask, query }, {
         tabs: filter ? { found: sql`1` } : projectId === undefined ? tabs : { all: sql`1` },
-        where: sql`${isOneOf('typeId', types)} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
+        where: sql`${isOneOf('typeId', types)} and ${isListed} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
         deleted: Deleted, entry: (project) => entryOf(house, project),
         ...projectId !== undefined && { take: 1000 },
       })
@@ -80,9 +82,10 @@ export function documentLists(house: House) {
 
   attention.push((ask) => {
     markOverdue(house, ask.caller.workspace)
+    closeLate(house)
     const isUrgent = urgent.map(({ type, status }) => sql`(typeId = ${type} and status = ${status})`)
       .reduce((before, next) => sql`${before} or ${next}`)
-    const { items } = documents.list(ask, { where: sql`replacedBy is null and (${isUrgent})`, take: 100 })
+    const { items } = documents.list(ask, { where: sql`replacedBy is null and ${isListed} and (${isUrgent})`, take: 100 })
     return items.map((project) => {
       const { id, typeId, clientId, status, currency, statusModifiedOn: date } = project
       const { priority, img } = urgent.find((entry) => entry.type === typeId && entry.status === status)!

@@ -6,6 +6,7 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sortItems } from '../model/forms/elementOrder'
 import { number, oneOf, record, text } from '../model/record'
+import { requestOf } from './bidStore'
 import type { Clients } from './clientStore'
 import { sql, word } from './core/database'
 import { dayIn, laterDay } from './core/days'
@@ -152,7 +153,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     const project = documents.find(sql`share = ${shareId} and status <> ${ProjectStatus.Deleted}`).at(0)
     if (!project) return undefined
     const { id, clientId, frozenClientId, propertyId, agendaId } = project
-    return { client: [clientId, frozenClientId, propertyId], agenda: [agendaId], showroom: [workspaceOf(id)] }
+    return { client: [clientId, frozenClientId, propertyId], agenda: [agendaId], showroom: [workspaceOf(requestOf(db, id) ?? id)] }
   })
 
   /** The number of a new estimate or invoice: the wanted one while it is free, else the next. Others keep their name. */

@@ -8,6 +8,7 @@ import { ShoppingItemOp, shoppingItemRecord, type ShoppingItem } from '../model/
 import { allElements, getElementById, removeElement } from '../model/forms/elementTree'
 import { convertFromTo } from '../model/measures/units'
 import { digits } from '../model/record'
+import { openLead } from './bidStore'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import type { Ask } from './core/route'
@@ -51,6 +52,7 @@ export function lines(house: House) {
   /** The client has opened the link. */
   function noteReader(ask: Ask, id: unknown) {
     const project = documents.get(documents.read(ask, id as string).id)!
+    if (project.typeId === ProjectType.Lead) return openLead(house, project)
     const isNew = project.status === ProjectStatus.Sent || project.status === ProjectStatus.Pending
     if (!isNew || documents.isOwn(ask, project.id)) return
     documents.put(project.id, { status: ProjectStatus.Viewed })

@@ -3,6 +3,7 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../model/documents/shareAction'
 import { emailValidator } from '../model/emailValidator'
+import { refuseLateBid } from './bidStore'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
@@ -24,6 +25,7 @@ export function sending(house: House) {
       const wish = check(shareRequestRecord, ask.body)
       const project = documents.current(ask, wish.id)
       if (!ask.caller!.signedIn && !openToGuests.includes(action)) throw new Refusal(401, 'signInAgain')
+      if (wish.email || wish.phone) refuseLateBid(house, project)
       const answer = work(ask as MemberAsk, project, wish)
       return { id: project.id, shareId: documents.get(project.id)!.shareId, ...answer }
     })

@@ -1,6 +1,7 @@
 import fastify, { type FastifyError, type FastifyReply, type FastifyRequest } from 'fastify'
 import { accounting } from '../accounting'
 import { accounts } from '../accounts'
+import { bids } from '../bids'
 import { bodies } from './bodies'
 import { business } from '../business'
 import { callerTables } from './callers'
@@ -64,7 +65,7 @@ const ownRooms: Room[] = [
   favourites, focus, home, places, stores, locations, signals, trades, uploads, uploadFiles, drawings, photos,
   client, comments, share, chat, conversations, feeds, reports, calls,
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,
-  descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules,
+  descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules, bids,
 ]
 
 /** `rooms` are more than the server's own. */

@@ -1,0 +1,89 @@
+import { TeamRole } from '../model/accessRights'
+import type { BusinessSettings } from '../model/business'
+import type { Project } from '../model/documents/project'
+import { ProjectStatus } from '../model/documents/projectStatus'
+import { ProjectType } from '../model/documents/projectType'
+import { ShoppingItemOp } from '../model/documents/shoppingItem'
+import { emailValidator } from '../model/emailValidator'
+import { allElements } from '../model/forms/elementTree'
+import { deepClone } from '../model/objects'
+import { sql } from './core/database'
+import type { House } from './core/house'
+import type { MemberAsk } from './core/route'
+import { say } from './core/texts'
+import { newSecret } from './core/tokens'
+import { withUploads } from './design'
+import type { StoredDocument } from './documentStore'
+import { DocumentEvent, noteEvent } from './eventLog'
+import { mailToClient, refusesMails, senderName } from './share'
+
+export interface Recipient { id: number, email: string | null, business: number | null, notifiedOn: string | null, lead: number | null }
+
+const pictures = ['project', 'form', 'template']
+
+/** Gives a recipient their copy of a request, and writes to them. `client` is shown to them: a visitor who wants to be called. */
+export function sendLead(house: House, ask: MemberAsk, request: StoredDocument, { id, email, business }: Recipient, client?: number) {
+  const { db, clients, documents, uploads } = house
+  const home = business ? ownerOf(house, business) : accountOf(house, email!)
+  const owner = home ?? { workspace: documents.workspaceOf(request.id), user: request.userId }
+  const { name, description, currency, issueDate, appVersion } = request
+  const lead = documents.add(owner, {
+    typeId: ProjectType.Lead, status: ProjectStatus.BidRequested, isFrozen: true, name, description, currency, issueDate, appVersion,
+    createdOn: new Date().toISOString(), design: withoutPrices(request.design),
+    frozenClientId: client && clients.add(owner, { ...clients.get(client), isFrozen: true }).id,
+  } as Project)
+  const ids = uploads.copy(pictures, request.id, { ...owner, id: lead.id })
+  if (ids.size) documents.put(lead.id, { design: withUploads(lead.design, ids) })
+  const lines = documents.lines.of(request.id).filter(({ custom }) => custom !== ShoppingItemOp.Delete)
+  lines.forEach((line, position) => {
+    const { typeId, name, customName, description, productId, elementId, groupName, itemSubGroupLevels } = line
+    const { quantity, customQuantity, inputQuantity, unitCategory, unit } = line
+    documents.lines.add(lead.id, {
+      typeId, name, customName, description, elementId, groupName, itemSubGroupLevels, quantity, customQuantity, inputQuantity, unitCategory, unit,
+      // 0 heads a section; other numbers name things of a catalogue that the recipient doesn't have.
+      productId: productId === 0 ? 0 : null, custom: ShoppingItemOp.Add,
+    }, position)
+  })
+
+  const shareId = newSecret()
+  const now = new Date().toISOString()
+  db.run(sql`update project set share = ${shareId} where id = ${lead.id}`)
+  db.run(sql`update bidrecipient set notifiedOn = ${now}, lead = ${lead.id}, waits = ${!home} where id = ${id}`)
+  const to = email ?? addressOf(house, business!)
+  noteEvent(db, request.id, DocumentEvent.SentByEmail, to)
+  // A business that wants no mails finds the lead in its list.
+  if (!email && (!to || !emailValidator.isValid(to) || refusesMails(db, ask.caller.workspace, to))) return
+  const sender = (client && clients.get(client)?.name) || senderName(db, ask.caller) || say(ask.language, 'guest')
+  mailToClient(house, ask, {
+    email: to!, subject: say(ask.language, 'leadMail', sender), body: name ?? '', urlLabel: say(ask.language, 'leadMailLink'),
+    path: `/lead-preview/${shareId}`,
+  })
+}
+
+/** The scripts of its forms know prices, too. */
+function withoutPrices(design: Project['design']) {
+  const copy = deepClone(design)
+  for (const element of allElements(copy)) Object.assign(element, { price: undefined, script: undefined, data: undefined })
+  return copy
+}
+
+const ownerOf = ({ db }: House, workspace: number) =>
+  db.get<{ workspace: number, user: number }>(sql`select workspace, user from member where workspace = ${workspace} and role = ${TeamRole.Owner}`)
+const accountOf = ({ db }: House, email: string) =>
+  db.get<{ workspace: number, user: number }>(sql`select workspace, id as user from user where email = ${email}`)
+
+function addressOf({ db }: House, workspace: number) {
+  const row = db.get<{ business: string, email: string | null }>(sql`
+    select business, user.email from workspace join member on member.workspace = workspace.id and role = ${TeamRole.Owner}
+    join user on user.id = member.user where workspace.id = ${workspace}`)!
+  return (JSON.parse(row.business) as BusinessSettings).email || row.email
+}
+
+/** Whoever bids from a lead that nobody here had the address of has it from then on. */
+export function takeLead({ db }: House, { caller: { workspace, user } }: MemberAsk, lead: number) {
+  db.run(sql`update project set workspace = ${workspace}, user = ${user} where id = ${lead}`)
+  db.run(sql`update upload set workspace = ${workspace}, user = ${user}
+    where record = ${lead} and kind in (select value from json_each(${pictures}))`)
+  db.run(sql`update event set workspace = ${workspace} where project = ${lead}`)
+  db.run(sql`update bidrecipient set waits = 0 where lead = ${lead}`)
+}
