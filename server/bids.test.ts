@@ -55,7 +55,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   expect((await ask(`POST bid/${link}`)).status).toBe(401)
   const cleo = await person('cleo@example.com')
   const [first, second] = [await bid(bob, linkTo('bob@example.com'), 1000), await bid(cleo, link, 800)]
-  expect((await cleo.ask(`GET leads?statusFilter=-1`)).data.found.items).toMatchObject([{ status: Bidded }])
+  expect((await cleo.ask('GET leads?statusFilter=-1')).data.found.items).toMatchObject([{ status: Bidded }])
   const [one, two] = await rows()
   expect([one, two]).toMatchObject([{ status: Bidded, bidPrice: 12_000 }, { status: Bidded, bidPrice: 9600 }])
 

@@ -27,6 +27,9 @@ const mostLocal = 5
 /** So many requests a minute one visitor may send. */
 const mostVisits = 5
 
+const placed = <T extends { latitude?: number | null, longitude?: number | null }>(list: (T | undefined)[]) =>
+  list.filter((one): one is T & { latitude: number, longitude: number } => !!one?.latitude && !!one.longitude)
+
 const wishRecord = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: number })
 const answerRecord = v.object({ projectId: id, status: v.pipe(digits, v.picklist([Accepted, Declined])) })
 
@@ -149,13 +152,12 @@ export function bids(house: House) {
   /** The businesses of the directory that are nearest to the work. */
   function addLocal(request: StoredDocument, client = request.propertyId ?? request.clientId) {
     const own = documents.workspaceOf(request.id)
-    const [place] = [clients.get(client), describe(own)].flatMap((one) => (one?.latitude && one.longitude ? [one as { latitude: number, longitude: number }] : []))
+    const [place] = placed([clients.get(client), describe(own)])
     const listed = db.all<{ id: number, latitude: number | null, longitude: number | null }>(sql`
       select id, business ->> 'latitude' as latitude, business ->> 'longitude' as longitude from workspace
       where business ->> 'publishedOnDirectory' and id <> ${own}
         and id not in (select business from bidrecipient where request = ${request.id} and business is not null)`)
-    const placed = listed.flatMap(({ id, latitude, longitude }) => (latitude && longitude ? [{ id, latitude, longitude }] : []))
-    const nearest = place ? nearestFirst(placed, place) : listed
+    const nearest = place ? nearestFirst(placed(listed), place) : listed
     for (const { id } of nearest.slice(0, mostLocal)) db.run(sql`insert into bidrecipient (request, business) values (${request.id}, ${id})`)
   }
 

@@ -39,7 +39,8 @@ export function sendLead(house: House, ask: MemberAsk, request: StoredDocument, 
     const { typeId, name, customName, description, productId, elementId, groupName, itemSubGroupLevels } = line
     const { quantity, customQuantity, inputQuantity, unitCategory, unit } = line
     documents.lines.add(lead.id, {
-      typeId, name, customName, description, elementId, groupName, itemSubGroupLevels, quantity, customQuantity, inputQuantity, unitCategory, unit,
+      typeId, name, customName, description, elementId, groupName, itemSubGroupLevels,
+      quantity, customQuantity, inputQuantity, unitCategory, unit,
       // 0 heads a section; other numbers name things of a catalogue that the recipient doesn't have.
       productId: productId === 0 ? 0 : null, custom: ShoppingItemOp.Add,
     }, position)
