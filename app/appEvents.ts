@@ -69,6 +69,8 @@ export function answerEvents() {
   on('ask-log-out', loadThen(() => import('./auth/logOut'), ({ confirmLogOut }) => confirmLogOut()))
   on('show-business-wizard', loadThen(() => import('./business/showBusinessWizard'), (module, options) => { module.showBusinessWizard(options) }))
   on('select-product', loadThen(() => import('./products/selectProduct'), ({ selectProduct }, request) => selectProduct(request)))
+  on('show-template', loadThen(() => import('./templates/showTemplate'),
+    ({ showTemplate }, { answer, ...request }) => { showTemplate(request).then(answer) }))
   on('share-url', loadThen(() => import('./core/navigation/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }
 

@@ -5,6 +5,7 @@ import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sortItems } from '../model/forms/elementOrder'
+import { allElements } from '../model/forms/elementTree'
 import { number, oneOf, record, text } from '../model/record'
 import { requestOf } from './bidStore'
 import type { Clients } from './clientStore'
@@ -190,8 +191,11 @@ export function documentStore(frame: Frame, clients: Clients) {
       return project
     },
 
-    /** The lines as screens show them: by the order of their sections. */
-    sortedLines: ({ id, design }: Stored) => sortItems(design, lines.of(id)).map(lineAnswer),
+    /** The lines as screens show them: by the order of their sections, which may have been renamed. */
+    sortedLines({ id, design }: Stored) {
+      const names = new Map(allElements(design).map((element) => [element.id, element.name]))
+      return sortItems(design, lines.of(id)).map((line) => lineAnswer({ ...line, groupName: names.get(line.elementId) ?? line.groupName }))
+    },
   }
 }
 export type Documents = ReturnType<typeof documentStore>

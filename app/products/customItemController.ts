@@ -6,7 +6,6 @@ import { ItemAccess, type ItemSource } from '../../model/documents/productItem'
 import { ShoppingItemOp } from '../../model/documents/shoppingItem'
 import { allUnits, unitDuo } from '../../model/measures/units'
 import { selectIndustries } from '../business/selectIndustries'
-import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -17,12 +16,12 @@ import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
 import { askBeforeLeaving } from '../core/records/leaving'
-import { settings } from '../core/settings'
 import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { isSignedIn, validateLogin } from '../core/user/signedIn'
 import { formService } from '../templates/formService'
 import { confirmPublishItem, handleCustomItemError } from './customItemActions'
+import { isAdministrator } from './isAdministrator'
 import { itemLine } from './itemLine'
 import { productService } from './productService'
 
@@ -164,8 +163,6 @@ export function customItemController() {
   }
 
   const isReadOnly = () => !isSignedIn() || !isEditable(profile.items)
-  const isAdministrator = () =>
-    !!settings.administrator && authPersistence.getEmail()?.toLowerCase() === settings.administrator.toLowerCase()
 
   return reactive({
     view, item, line: line.view, sums: line.sums, isReadOnly, changeItemUnitForOneItem, changeTypeId, remove, chooseIndustries,

@@ -6,7 +6,6 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type GroupSelection, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { getElementById, getElementName, lastElement, removeElement } from '../../model/forms/elementTree'
 import type { Tax } from '../../model/documents/tax'
-import type { FormElement } from '../../model/forms/formElement'
 import { analyticsService } from '../core/device/analytics'
 import { showError, showErrorMsg } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
@@ -22,7 +21,7 @@ import type { DocumentLoading } from './documentLoading'
 import type { DocumentPlace } from './documentPlace'
 import type { SavedDocument } from './documentRecords'
 import type { DocumentStatus } from './documentStatus'
-import './documentEvents'
+import type { TemplateRequest } from './documentEvents'
 import type { ItemListControl, ItemOptions } from './itemListController'
 import { shoppingListService } from './shoppingListService'
 
@@ -54,8 +53,6 @@ declare module '../core/events' {
   interface Events {
     /** Lets the user pick or type an item. */
     'select-product': ItemRequest & { answer: (choice?: ItemChoice) => void }
-    /** Adds a section from a template; answers its element. */
-    'select-section': { projectId: number | string, answer: (element?: FormElement) => void }
   }
 }
 
@@ -214,14 +211,19 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     })
   }
 
-  async function createSection() {
-    analyticsService.sendEvent('create-section')
-    const projectId = await editing.ensureStored()
-    const element = await question('select-section', { projectId })
-    if (element) await loading.fetchProject(undefined, () => listItemControl.setSelectElement?.(element, true))
-  }
+  /** Adds what comes of a template, or gives an element of the document new answers. */
+  const fillTemplate = (wish: Pick<TemplateRequest, 'templateId' | 'elementId'>) => editing.enableEdition(async () => {
+    await editing.ensureStored()
+    const filled = await editing.beforeChanging(() => question('show-template', { home: records.project, ...wish }))
+    if (filled) await loading.fetchProject(undefined, () => filled.element && listItemControl.setSelectElement?.(filled.element, true))
+  })
 
-  on('create-a-section', () => { editing.enableEdition(createSection) })
+  on('create-a-section', () => {
+    analyticsService.sendEvent('create-section')
+    fillTemplate({ templateId: 'element' })
+  })
+  on('fill-template', ({ templateId }) => { fillTemplate({ templateId }) })
+  on('open-element', ({ elementId }) => { fillTemplate({ elementId }) })
   on('edit-item', (request) => { addItem(request) })
 
   return { listItemControl, itemOptions, searchItemPlaceHolder, selectedGroup, addItem, shoppingItemChange, removeShoppingItem }

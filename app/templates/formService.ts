@@ -3,12 +3,16 @@ import { SearchContext } from '../../model/documents/productItem'
 import type { Project } from '../../model/documents/project'
 import type { AsidePanel } from '../../model/forms/asidePanel'
 import type { Dashboard } from '../../model/home'
+import { clearAllElementIds } from '../../model/forms/elementTree'
+import { deepClone } from '../../model/objects'
 import { version } from '../../model/version'
 import { authPersistence } from '../core/device/authPersistence'
 import { router } from '../core/navigation/router'
 import { http } from '../core/requests/http'
+import { httpCacheService } from '../core/requests/httpCache'
 import { language } from '../core/texts/texts'
 import { productService, type ProductSearch } from '../products/productService'
+import { preferredStoreId, rememberStore } from '../project/preferredStore'
 
 type Id = number | string | null | undefined
 
@@ -21,6 +25,18 @@ export interface CategoryList { items: Category[], path: { productId: number, na
 
 /** What the server does with templates. */
 export const formService = {
+  /** A template to be filled in: the elements of the copy are new ones. "element" is an empty section. */
+  async getTemplate(id: number | string) {
+    const template = deepClone(rememberStore(await httpCacheService.get<Project>(`quaform/${id}`, { preferredStoreId: preferredStoreId() })))
+    const { design } = template
+    clearAllElementIds(design)
+    if (design) design.name = id === 'element' ? null : design.name ?? template.name
+    return template
+  },
+
+  /** The entry of the catalogue behind a template. */
+  getHistory: (id: number | string) => http.get<{ productMappingId?: number }>(`projecthistory/${id}`, { limit: 4 }),
+
   calculate: ({ scene, items, ...project }: Project, projectId: Id, preferredStoreId?: number | null) =>
     http.post<Calculation>('calc', project, { projectId, preferredStoreId }),
 

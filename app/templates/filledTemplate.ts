@@ -1,0 +1,56 @@
+import { reactive } from 'vue'
+import type { Project } from '../../model/documents/project'
+import { getElementName, getFormElementFromId, isSection, newDesign } from '../../model/forms/elementTree'
+import { ElementType } from '../../model/forms/elementType'
+import { deepClone } from '../../model/objects'
+import '../controls/events'
+import { on } from '../core/events'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { res } from '../core/texts/texts'
+import { formService } from './formService'
+import { silentRebuild } from './silentRebuild'
+
+/** A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. */
+export function filledTemplate() {
+  const view = reactive({ project: undefined as Project | undefined, error: '' })
+
+  async function recalculate() {
+    const { project } = view
+    if (!project?.id) return
+    try {
+      await silentRebuild(project.id, project)
+      view.error = ''
+    } catch (failure) {
+      view.error = getMessageFromRes(failure)
+    }
+  }
+
+  /** One of the catalogue; "element" is an empty section. */
+  async function fetchTemplate(id: number | string) {
+    const template = await formService.getTemplate(id)
+    if (template.design && template.design.__type !== ElementType.Project) template.design = newDesign(template.design)
+    // A section is named by whoever adds it.
+    if (isSection(template.design)) template.design!.children![0].name = null
+    view.project = template
+    recalculate()
+  }
+
+  /** One that a document holds. The document keeps its answers until the new ones are stored. */
+  function takeElement({ design }: Project, elementId: number | string) {
+    const element = deepClone(getFormElementFromId(design, elementId))
+    if (element) view.project = { id: -1, design: element }
+    recalculate()
+  }
+
+  on('preferred-store-changed', (store) => {
+    if (view.project) view.project.preferredStoreId = Number(store) || null
+    recalculate()
+  })
+
+  function title() {
+    const { project } = view
+    return isSection(project?.design) ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
+  }
+
+  return { view, recalculate, fetchTemplate, takeElement, title }
+}

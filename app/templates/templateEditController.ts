@@ -1,0 +1,206 @@
+import { computed, reactive, toRaw, toRefs, watch } from 'vue'
+import type { CustomItem } from '../../model/documents/customItem'
+import { itemConstants } from '../../model/documents/itemConstants'
+import { ItemAccess } from '../../model/documents/productItem'
+import type { Project } from '../../model/documents/project'
+import { ProjectType } from '../../model/documents/projectType'
+import { elementsInOrder, moveElement } from '../../model/forms/elementOrder'
+import { addElement, removeElement } from '../../model/forms/elementTree'
+import type { ElementType } from '../../model/forms/elementType'
+import { buildData } from '../../model/forms/formData'
+import type { FormElement } from '../../model/forms/formElement'
+import { elementsOfLines, newForm, readDesign } from '../../model/forms/templateDesign'
+import { deepClone } from '../../model/objects'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { showError, showErrorMsg } from '../core/dialogs/errors'
+import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { changeQuery, navigateTo } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { question } from '../core/questions'
+import { debounceRunner } from '../core/records/debounceRunner'
+import { askBeforeLeaving } from '../core/records/leaving'
+import { newestOnly } from '../core/records/newestOnly'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { res } from '../core/texts/texts'
+import { validateLogin } from '../core/user/signedIn'
+import { confirmPublishItem, handleCustomItemError } from '../products/customItemActions'
+import { isAdministrator } from '../products/isAdministrator'
+import { productService } from '../products/productService'
+import { projectService } from '../project/projectService'
+import { shoppingListService } from '../project/shoppingListService'
+import { formService } from './formService'
+import { templateStore } from './templateStore'
+
+/** The screen where a template is written: its questions, its script, and the item by which the catalogue finds it. */
+export function templateEditController() {
+  const { productMappingId, cloneProductMappingId, name, returnUrl } = addressParams()
+  const project = reactive<Project>({ typeId: ProjectType.Form, name, design: newForm() })
+  const item = reactive<CustomItem>({ accessRight: ItemAccess.User })
+  const view = reactive({
+    project, item, isLoaded: false,
+    /** The element whose fields are shown. */
+    opened: undefined as FormElement | undefined,
+    error: undefined as { text: string, line?: number } | undefined,
+  })
+  let accessBefore = item.accessRight
+
+  const state = () => JSON.stringify([project.name, project.description, project.design, item.accessRight])
+  let stored = ''
+  const forgetChanges = () => { stored = state() }
+  askBeforeLeaving(() => view.isLoaded && stored !== state())
+
+  const back = useScreen({ title: 'BD.EDITTEMPLATE', back: () => broadcast('return-url', { fallbackUrl: 'templates' }) })
+  function leave(path?: string) {
+    forgetChanges()
+    if (path) navigateTo(path, returnUrl ? { returnUrl } : {})
+    else back()
+  }
+
+  // ---- Reading ----
+
+  async function readTemplate() {
+    const id = cloneProductMappingId ?? productMappingId
+    if (!id) return
+    const { customItemId, ...found } = await productService.getCustomItem(id)
+    const isOwn = !!found.owned && !cloneProductMappingId
+    Object.assign(item, found, isOwn && { customItemId }, !found.owned && { accessRight: ItemAccess.User })
+    if (!found.projectId) return
+    // What others wrote, or what is cloned, is the beginning of a new one.
+    const { id: projectId, description, design } = isOwn
+      ? await projectService.getProject(found.projectId).then(deepClone)
+      : await formService.getTemplate(found.projectId)
+    Object.assign(project, { id: isOwn ? projectId : undefined, name: name ?? found.label, description, design: design ?? newForm() })
+    projectService.clearCache({ id: projectId })
+  }
+
+  async function load() {
+    try {
+      await underWait(readTemplate)
+      changeQuery('cloneProductMappingId', null, false)
+      accessBefore = item.accessRight
+      buildData(project.design)
+      forgetChanges()
+      view.isLoaded = true
+      calculate()
+    } catch (failure) {
+      showError(failure, { retry: load })
+    }
+  }
+  load()
+
+  // ---- The script ----
+
+  const typing = debounceRunner(750)
+  const calculation = newestOnly()
+  /** The script is tried on the answers that stand there as defaults. Of what it does to them the template keeps nothing. */
+  async function calculate() {
+    const isNewest = calculation()
+    const error = await formService.calculate(deepClone(project), -1)
+      .then(() => undefined, (failure) => ({ text: getMessageFromRes(failure), line: failure.data?.line }))
+    if (isNewest()) view.error = error
+  }
+  watch(() => project.design, (design) => {
+    if (!view.isLoaded) return
+    buildData(design)
+    typing.run(calculate)
+  }, { deep: true })
+
+  // ---- Elements ----
+
+  function addNew(type: ElementType) {
+    project.design!.children ??= []
+    addElement(project.design!, { __type: type, visible: true })
+    view.opened = project.design!.children.at(-1)
+  }
+
+  function removeOne(element: FormElement) {
+    removeElement(project.design, element)
+    view.opened = undefined
+  }
+
+  // ---- Saving ----
+
+  const store = templateStore()
+  async function save() {
+    const isPublished = item.accessRight === ItemAccess.Public && accessBefore !== ItemAccess.Public
+    if (isPublished && !await confirmPublishItem()) return
+    const isNew = !item.customItemId
+    const { design } = project
+    Object.assign(design!, { name: project.name, data: buildData(design) })
+    try {
+      await underWait(() => store(project, item))
+      leave(isNew ? `/template/${project.id}` : undefined)
+    } catch (failure) {
+      handleCustomItemError(failure)
+    }
+  }
+
+  async function remove() {
+    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(project.name || res('NO.NAMES')) })) return
+    await underWait(() => productService.deleteCustomItem(item.customItemId!)).then(() => leave('/templates'), showError)
+  }
+
+  // ---- The menu ----
+
+  async function addFrom() {
+    const chosen = await question('select-project', { typeIds: [ProjectType.Estimate, ProjectType.Invoice, ProjectType.WorkJob] })
+    if (!chosen?.project.id) return
+    const { items } = await underWait(() => shoppingListService.getShoppingItems(chosen.project.id!))
+    const children = project.design!.children ??= []
+    children.push(...elementsOfLines(items))
+  }
+
+  function download() {
+    const text = JSON.stringify({ ...project.design, data: buildData(project.design) })
+    const link = document.createElement('a')
+    link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
+    link.download = project.name + itemConstants.bildoraTemplateExt
+    link.click()
+  }
+
+  function upload() {
+    const chooser = document.createElement('input')
+    chooser.type = 'file'
+    chooser.onchange = async () => {
+      const design = readDesign(await chooser.files?.[0]?.text() ?? '')
+      if (design) project.design = design
+      else showErrorMsg(res('FORM.WRONGFILE'))
+    }
+    chooser.click()
+  }
+
+  const clone = () => validateLogin(() => {
+    navigateTo('/template-edit', { cloneProductMappingId: productMappingId, ...returnUrl && { returnUrl } })
+  })
+
+  const menu: MenuItem[] = [
+    { label: res('BD.ADDFROM'), callback: () => { addFrom().catch(showError) }, visible: () => hasListener('select-project') },
+    {},
+    { label: res('QV.DOWNLOAD'), callback: download },
+    { label: res('QV.UPLOAD'), callback: upload },
+    {},
+    { label: res('QV.CLONE'), callback: clone, disabled: () => !productMappingId },
+    { label: res('QV.DELETE'), callback: () => { remove() }, disabled: () => !item.customItemId },
+  ]
+
+  const keys = new WeakMap<FormElement, number>()
+  let lastKey = 0
+
+  return reactive({
+    ...toRefs(view), menu, addNew, removeOne,
+    elements: computed(() => elementsInOrder(project.design!).slice(1)),
+    /** New elements have no id yet. */
+    keyOf(element: FormElement) {
+      const raw = toRaw(element)
+      if (!keys.has(raw)) keys.set(raw, ++lastKey)
+      return keys.get(raw)
+    },
+    move: (element: FormElement, delta: -1 | 1) => moveElement(project.design, element, delta),
+    canSave: () => view.isLoaded && !!project.name?.trim(),
+    accessRights: isAdministrator() ? itemConstants.accessRights : itemConstants.getAccessRightsNonPublic(),
+    save: () => validateLogin(save),
+  })
+}

@@ -1,0 +1,30 @@
+import type { ShoppingItem } from '../documents/shoppingItem'
+import { ElementType } from './elementType'
+import type { FormElement } from './formElement'
+
+/** The root of a new template. */
+export const newForm = (children: FormElement[] = []): FormElement =>
+  ({ __type: ElementType.Form, propName: 'form', script: '', visible: true, children })
+
+/** Lines of a document as elements of a template. The headings of sections stay behind. */
+export const elementsOfLines = (lines: ShoppingItem[] | null | undefined): FormElement[] => (lines ?? [])
+  .filter(({ productId }) => productId !== 0)
+  .map(({ name, customName, customQuantity, customPrice, description, unitCategory, unit }) => ({
+    id: 0, __type: ElementType.Item, visible: true, name: name || customName,
+    quantity: customQuantity, price: customPrice, description, unitCategory, unit,
+  }))
+
+const isElement = (value: unknown): value is FormElement => {
+  const { __type, children } = Object(value) as Partial<FormElement>
+  return typeof __type === 'number' && (children == null || (Array.isArray(children) && children.every(isElement)))
+}
+
+/** The design that a file holds; nothing when it holds something else. */
+export function readDesign(text: string) {
+  try {
+    const design: unknown = JSON.parse(text)
+    return isElement(design) && design.__type === ElementType.Form ? design : undefined
+  } catch {
+    return undefined
+  }
+}
