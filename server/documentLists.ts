@@ -80,6 +80,15 @@ export function documentLists(house: House) {
     return types && !types.includes(project.typeId!) ? {} : entryOf(house, project)
   })
 
+  route('GET projectselector', 'user', (ask) => {
+    const { typeIds, ...query } = ask.query
+    const types = typeIds?.split(',').map(Number) ?? [ProjectType.WorkJob, ProjectType.Project]
+    return documents.lists({ ...ask, query }, {
+      where: sql`typeId in (select value from json_each(${types})) and replacedBy is null and isTemplate is not 1`,
+      deleted: Deleted, take: 40, entry: (project) => entryOf(house, project),
+    })
+  })
+
   attention.push((ask) => {
     markOverdue(house, ask.caller.workspace)
     closeLate(house)

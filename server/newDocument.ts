@@ -6,12 +6,11 @@ import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import type { ShoppingItem } from '../model/documents/shoppingItem'
-import { digits } from '../model/record'
 import { version } from '../model/version'
 import type { Caller } from './core/callers'
 import { sql } from './core/database'
 import type { House } from './core/house'
-import { check, forbidden, Refusal } from './core/refusal'
+import { check, forbidden } from './core/refusal'
 import type { MemberAsk } from './core/route'
 import { defaultContract } from './contract'
 import { withUploads } from './design'
@@ -49,20 +48,6 @@ export function createDocument(house: House, ask: MemberAsk, body: unknown) {
   const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy
   if (isVersion) return newVersion(house, ask, source.project, sent)
   return makeDocument(house, ask, sent, source)
-}
-
-/** The invoice of a job: its lines for its client. */
-export function documentFromFactory(house: House, ask: MemberAsk) {
-  const { documents } = house
-  const { typeId, sourceId } = check(v.object({ typeId: digits, sourceId: digits }), ask.query)
-  if (typeId !== ProjectType.Invoice) throw new Refusal(400, 'invalid', 'typeId')
-  const job = documents.current(ask, sourceId)
-  const { clientId, propertyId, parentProjectId, design, tax } = job
-  const invoice = makeDocument(house, ask, {
-    typeId, clientId, propertyId, parentProjectId, design, tax, items: documents.lines.of(job.id),
-  }, { project: job, isOwn: true })
-  if (job.status === ProjectStatus.Done) documents.put(job.id, { status: ProjectStatus.Invoiced })
-  return invoice
 }
 
 /** A document that the caller may read, to make another one from it. */

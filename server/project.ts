@@ -1,7 +1,7 @@
 import type { House } from './core/house'
 import { readDocument } from './documentAnswer'
 import { executeScripts } from './forms/merging'
-import { createDocument, documentFromFactory } from './newDocument'
+import { createDocument } from './newDocument'
 import { builtIn } from './templates'
 
 const bodyLimit = 5_000_000
@@ -13,8 +13,6 @@ export function project(house: House) {
   route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
   route('POST project', 'user', (ask) => readDocument(house, ask, createDocument(house, ask, ask.body)), { bodyLimit })
-
-  route('POST projectfactory', 'user', (ask) => readDocument(house, ask, documentFromFactory(house, ask)))
 
   /** Lines are saved on their own and don't come back: there may be thousands, and a note is saved at every pause in typing. */
   route('PUT project/:id', 'anyone', (ask) => {
