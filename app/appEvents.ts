@@ -62,6 +62,10 @@ export function answerEvents() {
   on('show-contacts', loadThen(() => import('./client/clientDialogs'), ({ showContacts }, { close, ...request }) => {
     showContacts(request).then((ticked) => close?.(ticked ?? []))
   }))
+  const makers = () => import('./projects/makers')
+  on('show-invoice-maker', loadThen(makers, ({ showInvoiceMaker }, { answer, ...request }) => showInvoiceMaker(request).then(answer)))
+  on('show-project-maker', loadThen(makers, ({ showProjectMaker }, { answer, ...request }) => showProjectMaker(request).then(answer)))
+  on('select-project', loadThen(makers, ({ selectProject }, { answer, ...request }) => selectProject(request).then(answer)))
   on('show-share', loadThen(() => import('./share/showShare'), ({ showShare }, request) => showShare(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))

@@ -44,6 +44,9 @@ export function makers(house: House) {
   const linesOf = (id: number) => lines.of(id).filter((line) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete)
   const plainLine = ({ elementId: _, groupName, itemSubGroupLevels, status, ...line }: ShoppingItem): ShoppingItem => line
 
+  const jobLine = ({ name }: StoredDocument, customPrice?: number): ShoppingItem =>
+    ({ typeId: ItemType.Item, customName: name, customQuantity: 1, customPrice, custom: ShoppingItemOp.Add })
+
   function addLines(project: StoredDocument, added: ShoppingItem[]) {
     for (const line of added) lines.add(project.id, line, lines.end(project.id))
   }
@@ -52,7 +55,7 @@ export function makers(house: House) {
   function addSection(id: number, job: StoredDocument) {
     const project = documents.get(id)!
     const of = linesOf(job.id)
-    if (!of.length) return addLines(project, [{ typeId: ItemType.Item, customName: job.name, customQuantity: 1, custom: ShoppingItemOp.Add }])
+    if (!of.length) return addLines(project, [jobLine(job)])
     const design = project.design ?? newDesign()
     addElement(design, { __type: ElementType.Section, name: validateUniqueName(design, job.name ?? '') })
     const element = documents.put(id, { design }).design!.children!.at(-1)!
@@ -66,10 +69,7 @@ export function makers(house: House) {
     const jobs = tasks(ask, selectedProjectIds ?? [])
     for (const job of jobs) {
       if (includeItems) addSection(id, job)
-      else {
-        const customPrice = lines.total(job.id).estimatedCost
-        addLines(documents.get(id)!, [{ typeId: ItemType.Item, customName: job.name, customQuantity: 1, customPrice, custom: ShoppingItemOp.Add }])
-      }
+      else addLines(documents.get(id)!, [jobLine(job, lines.total(job.id).estimatedCost)])
       noteEvent(db, id, DocumentEvent.JobSource, job.id)
     }
     lines.count(id, documents.get(id)!)
@@ -80,15 +80,17 @@ export function makers(house: House) {
     const wish = check(invoiceWish, ask.body)
     const { addToProjectId, clientId, propertyId, parentProjectId, assignee, assigneeGroupId } = wish
     const own = wish.includeProject ? tasks(ask, [wish.projectId]) : []
-    const jobs = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []) : []
+    // The document that asks may stand among the jobs of its project, too.
+    const jobs = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []).filter((job) => job.id !== own.at(0)?.id) : []
     const id = addToProjectId ? documents.changeable(ask, addToProjectId).id : makeDocument(house, ask, {
-      typeId: ProjectType.Invoice, clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId, parentProjectId,
+      typeId: ProjectType.Invoice, parentProjectId, clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
     })
     for (const task of own) addLines(documents.get(id)!, linesOf(task.id).map(plainLine))
     for (const job of jobs) addSection(id, job)
     for (const task of [...own, ...jobs]) {
-      if (wish.includeJobsImages) house.uploads.copy(['project'], task.id, { id, workspace: ask.caller.workspace, user: ask.caller.user })
+      const { workspace, user } = ask.caller
+      if (wish.includeJobsImages) house.uploads.copy(['project'], task.id, { id, workspace, user })
       noteEvent(db, id, DocumentEvent.JobSource, task.id)
       noteEvent(db, task.id, DocumentEvent.InvoiceCreated, id)
       if (task.status === ProjectStatus.Done) documents.put(task.id, { status: ProjectStatus.Invoiced })
@@ -109,7 +111,8 @@ export function makers(house: House) {
 
   const factory = v.object({ typeId: digits, sourceId: v.optional(digits) })
   route('POST projectfactory', 'user', (ask) => {
-    const { typeId, sourceId } = check(factory, Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value && value !== 'null')))
+    const query = Object.entries(ask.query).filter(([, value]) => value && value !== 'null')
+    const { typeId, sourceId } = check(factory, Object.fromEntries(query))
     const wish = check(factoryWish, ask.body ?? {})
     const source = sourceOf(house, ask, sourceId)
     if (source && !source.isOwn) throw new Refusal(404, 'notFound')

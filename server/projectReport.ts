@@ -36,7 +36,7 @@ export function projectReport(house: House) {
     const costs = {
       totalEstimatedCost: sum(jobs, ({ cost }) => cost),
       totalSec: [...hoursOf(house, jobs.map((job) => job.id)).values()].reduce((before, seconds) => before + seconds, 0),
-      totalDuration: 0, grandTotalExpenses: 0,
+      totalDuration: 0, grandTotalExpenses: 0, totalExpenses: 0,
     }
     if (!isVisible(ask.caller.rights.reports)) return costs
 
@@ -52,7 +52,7 @@ export function projectReport(house: House) {
     return {
       ...costs, fromProjectId: source ? Number(source) : null,
       statusList: statuses.map((status) => ({ status, count: jobs.filter((job) => job.status === status).length })),
-      users: [], totalExpenses: 0, totalSalaries: 0, totalDistanceAmount: 0, totalMileages: 0,
+      users: [], totalSalaries: 0, totalDistanceAmount: 0, totalMileages: 0,
       grandTotalIncomes: roundMoney(totalInvoiced + totalOperations), totalOperations, totalInvoiced,
       totalPaid: sum(invoices, ({ paid }) => paid),
       totalOverdue: sum(invoices.filter(({ status }) => status === Overdue), ({ total, paid }) => (total ?? 0) - (paid ?? 0)),

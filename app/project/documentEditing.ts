@@ -183,7 +183,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, saveProject, projectChanged, updateProjectProps, formChange,
     taxChange, ensureStored, updateTerms,
     /** Runs a step when all that is on its way has ended. */
-    beforeChanging: async <Result>(step: () => Result) => {
+    beforeChanging: async <T>(step: () => T | Promise<T>) => {
       if (burst) await saveBurst()
       await allPromisesFinally()
       return step()

@@ -3,7 +3,7 @@ import { isVisible } from '../../model/accessRights'
 import { addressParams } from '../core/navigation/addressParams'
 import { navigateTo, updateUrl, urlSimplified } from '../core/navigation/navigation'
 import { hasScreen } from '../core/navigation/router'
-import { res, type TextKey } from '../core/texts/texts'
+import type { TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import type { DocumentRecords } from './documentRecords'
 import { keyOf } from './projectService'
@@ -46,7 +46,7 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
   const menu = {
     items: entries.map(({ name, label, isVisible: isShown }) => ({
       name,
-      label: res(label),
+      label,
       isActive: () => getUrlDetails().sub === (name ?? null),
       isVisible: () => isShown() && hasScreen([`/${root}`, name, getActiveProjectId() ?? 1].filter(Boolean).join('/')),
       click: () => jumpTo(name),

@@ -31,7 +31,7 @@ function clearCache({ id, shareId }: Project) {
 
 /** The requests for documents of every type. */
 export const projectService = {
-  async getProjects(listPath: string, query: Types & object) {
+  async getProjects(listPath: string, query: Types & { projectId?: Id } & object) {
     if (!['estimates', 'invoices', 'questions'].includes(listPath)) await fetchUserId()
     return http.get<Lists<ProjectListEntry> | undefined>(listPath, { ...withTypes(query), preferredStoreId: preferredStoreId() })
   },
@@ -47,7 +47,7 @@ export const projectService = {
   /** The next version of a frozen document, which goes on under its id. */
   newProject: (project: Project) => http.post<Project>('project', project, { overwrite: 1 }),
   copyProject: (project: Project) => http.post<Project>('project', project, { copy: true }),
-  createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null }, body?: object) =>
+  createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null, requestKey?: string }, body?: object) =>
     http.post<Project>('projectfactory', body, query),
 
   /** Sends the fields that `modified` names; lines and pictures have requests of their own. */

@@ -68,4 +68,7 @@ export interface ProjectListEntry extends Pick<Project,
   createdOnDt?: string | null
   propertyAddress?: string | null
   assigneeUserName?: string | null
+  /** Of the jobs of a project: their lines that are counted in hours. */
+  totalSec?: number | null
+  description?: string | null
 }

@@ -1,0 +1,30 @@
+import { broadcast } from '../../core/events'
+import { safeLink } from '../../core/navigation/links'
+import { findText, res, type TextKey } from '../../core/texts/texts'
+import { money } from './money'
+
+interface EventValue { text: string, href?: string, open?: () => void }
+
+const documents: Record<number, [path: string, name: TextKey]> = {
+  1007: ['estimate', 'EVENTVALUE.ESTIMATE'], 1009: ['estimate', 'EVENTVALUE.ESTIMATE'], 1019: ['estimate', 'EVENTVALUE.ESTIMATE'],
+  1008: ['invoice', 'EVENTVALUE.INVOICE'], 1010: ['invoice', 'EVENTVALUE.INVOICE'], 1020: ['invoice', 'EVENTVALUE.INVOICE'],
+  1011: ['lead-preview', 'EVENTVALUE.LEAD'],
+}
+const addresses: Record<number, string> = { 1001: 'mailto:', 1006: 'mailto:', 1017: 'tel:', 1018: 'tel:' }
+const names = [3001, 3003, 1026, 1036, 1037, 1038, 1039, 1064, 1065]
+
+/** A payment as the history keeps it: CASH,120.50 */
+export function paymentText(value: string) {
+  const [type, amount] = value.split(',')
+  if (!type || amount === undefined) return ''
+  return `${money(Number(amount.replace(/[\s$]/g, '')) || 0)} ${findText(`PAYMENT.TYPE.${type.toUpperCase()}`) ?? ''}`.trim()
+}
+
+/** Whom or what an event of a document names; nothing for those that only count inside. */
+export function eventValue(code: number, value: string | null | undefined): EventValue | undefined {
+  if (!value) return undefined
+  if (code in addresses) return { text: value, href: safeLink(addresses[code] + value) }
+  if (code in documents) return { text: res(documents[code][1]), href: `/${documents[code][0]}/${value}` }
+  if (code >= 10000 && code <= 10005) return { text: paymentText(value), open: () => broadcast('open-payments') }
+  return names.includes(code) ? { text: value } : undefined
+}
