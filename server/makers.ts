@@ -83,7 +83,8 @@ export function makers(house: House) {
     // The document that asks may stand among the jobs of its project, too.
     const jobs = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []).filter((job) => job.id !== own.at(0)?.id) : []
     const id = addToProjectId ? documents.changeable(ask, addToProjectId).id : makeDocument(house, ask, {
-      typeId: ProjectType.Invoice, parentProjectId, clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId,
+      typeId: ProjectType.Invoice, parentProjectId,
+      clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
     })
     for (const task of own) addLines(documents.get(id)!, linesOf(task.id).map(plainLine))

@@ -1,5 +1,4 @@
 import { broadcast } from '../../core/events'
-import { safeLink } from '../../core/navigation/links'
 import { findText, res, type TextKey } from '../../core/texts/texts'
 import { money } from './money'
 
@@ -23,7 +22,7 @@ export function paymentText(value: string) {
 /** Whom or what an event of a document names; nothing for those that only count inside. */
 export function eventValue(code: number, value: string | null | undefined): EventValue | undefined {
   if (!value) return undefined
-  if (code in addresses) return { text: value, href: safeLink(addresses[code] + value) }
+  if (code in addresses) return { text: value, href: addresses[code] + value }
   if (code in documents) return { text: res(documents[code][1]), href: `/${documents[code][0]}/${value}` }
   if (code >= 10000 && code <= 10005) return { text: paymentText(value), open: () => broadcast('open-payments') }
   return names.includes(code) ? { text: value } : undefined
