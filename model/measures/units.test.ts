@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { footToMeter, squareMeterToSquareFoot, squareMeterToSquareInch } from './conversions'
 import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError, simplifyFraction } from './lengthText'
-import { converterContains, convertFromTo, convertUnitSystem, unitDuo } from './units'
+import { converterContains, convertFromTo, unitDuo } from './units'
+import { convertUnitSystem } from './unitSystem'
 
 test.each([
   [0, '0"', '0"'],

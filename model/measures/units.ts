@@ -103,16 +103,6 @@ export function convertFromTo(value: number, from: Text, to: Text, category?: Te
   return converter(to, category)?.to(base) ?? base
 }
 
-export const unitSystemImperial = 'imperial'
-export const unitSystemInternational = 'international'
-const roadUnits: Record<string, string> = { [unitSystemImperial]: 'mi', [unitSystemInternational]: 'km' }
-
-/** The unit that a unit system prefers: miles or kilometres; any other stays as it is. */
-export function convertUnitSystem(unit: string, category: Text, system: Text) {
-  const isRoad = category === 'length' && (unit === 'km' || unit === 'mi')
-  return isRoad ? roadUnits[system ?? ''] ?? unit : unit
-}
-
 /** The unit of a line, stored as one text: "time-h". Lines counted in items have none. */
 export const unitDuo = {
   parse(text: Text) {

@@ -1,4 +1,4 @@
-interface Message {
+export interface Message {
   method: string
   headers: Record<string, string>
   body: BodyInit
@@ -20,7 +20,8 @@ export async function transfer(address: string, { signal, ...message }: Message,
   if (signal?.aborted) cut()
   try {
     const isFile = [FormData, Blob].some((kind) => message.body instanceof kind)
-    const response = await (isFile ? upload : fetch)(address, { ...message, signal: line.signal }, onMove)
+    const send = isFile ? (await import('./upload')).upload : fetch
+    const response = await send(address, { ...message, signal: line.signal }, onMove)
     const body = response.body?.pipeThrough(new TransformStream({
       transform(chunk, arrived) {
         onMove()
@@ -33,25 +34,3 @@ export async function transfer(address: string, { signal, ...message }: Message,
     signal?.removeEventListener('abort', cut)
   }
 }
-
-/** fetch does not tell whether a file is still on its way. */
-const upload = (address: string, message: Message, onMove: () => void) => new Promise<Response>((done, fail) => {
-  const { method, headers, body, signal, progress } = message
-  const request = new XMLHttpRequest()
-  request.open(method, address)
-  for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-  request.responseType = 'blob'
-  request.upload.onprogress = ({ loaded, total }) => {
-    onMove()
-    progress?.(loaded / total)
-  }
-  request.onload = () => {
-    const { status, statusText, response } = request
-    const lines = request.getAllResponseHeaders().trim().split('\r\n')
-    done(new Response(status === 204 ? null : response, { status, statusText, headers: lines.map((line) => line.split(/: ?(.*)/s, 2) as [string, string]) }))
-  }
-  request.onerror = request.onabort = fail
-  signal!.addEventListener('abort', () => request.abort())
-  if (signal!.aborted) fail()
-  else request.send(body as XMLHttpRequestBodyInit)
-})

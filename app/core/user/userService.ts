@@ -1,5 +1,5 @@
 import { findCurrency } from '../../../model/currencies'
-import { convertUnitSystem, unitSystemImperial, unitSystemInternational } from '../../../model/measures/units'
+import { convertUnitSystem, unitSystemImperial, unitSystemInternational } from '../../../model/measures/unitSystem'
 import type { UserSettings } from '../../../model/user'
 import { authPersistence } from '../device/authPersistence'
 import { http } from '../requests/http'
