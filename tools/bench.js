@@ -176,8 +176,8 @@ try {
   const [short, long] = [await addUp(1000), await addUp(5000)]
   console.log(`\nThe totals of 5,000 lines with two taxes take ${long.toFixed(2)} ms, ${rounded(long / short)} times those of 1,000.`)
   console.log(`\nA template with 200 answers is calculated in ${rounded(await calculateTemplate(url))} ms.`)
-  const { usual, busy } = await timePhotos(url)
-  console.log(`\nWhile ten photos arrive, another request takes ${busy.toFixed(1)} ms, ${rounded(busy / usual)} times as long as usual.`)
+  const photos = await timePhotos(url)
+  console.log(`\nWhile ten photos arrive, another request takes ${photos.busy.toFixed(1)} ms, ${rounded(photos.busy / photos.usual)} times as long as usual.`)
 } finally {
   await browser.close()
   stop()
