@@ -6,6 +6,7 @@ import type { House } from './core/house'
 import { Refusal } from './core/refusal'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, lastEvent, noteEvent } from './eventLog'
+import { askerOf } from './leads'
 
 const { BidRequested, Viewed, Bidding, Bidded, Accepted, Declined, Canceled, BidLimitReached, Deleted } = ProjectStatus
 
@@ -76,9 +77,11 @@ export function refuseLateBid(house: House, bid: StoredDocument) {
 export function followBids(house: House) {
   const { db, documents } = house
   documents.moved.push(({ id, typeId }) => {
-    const { status } = documents.get(id)!
+    const { status, clientId } = documents.get(id)!
     if (typeId === ProjectType.BidResponse) {
       const lead = leadOf(house, { id })
+      const request = lead && documents.get(requestOf(db, lead.id))
+      if (request && status === ProjectStatus.Draft && !clientId) documents.put(id, { clientId: askerOf(house, lead.id, request) })
       const next = sent.find((one) => one === status) ?? Bidding
       if (lead && lead.status !== next && (isOpen(lead) || isSent(lead))) documents.put(lead.id, { status: next })
     }

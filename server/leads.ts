@@ -1,5 +1,6 @@
 import { TeamRole } from '../model/accessRights'
 import type { BusinessSettings } from '../model/business'
+import { ClientStatus } from '../model/client'
 import type { Project } from '../model/documents/project'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
@@ -7,6 +8,7 @@ import { ShoppingItemOp } from '../model/documents/shoppingItem'
 import { emailValidator } from '../model/emailValidator'
 import { allElements } from '../model/forms/elementTree'
 import { deepClone } from '../model/objects'
+import { businessOf } from './businessOf'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import type { MemberAsk } from './core/route'
@@ -78,6 +80,23 @@ function addressOf({ db }: House, workspace: number) {
     select business, user.email from workspace join member on member.workspace = workspace.id and role = ${TeamRole.Owner}
     join user on user.id = member.user where workspace.id = ${workspace}`)!
   return (JSON.parse(row.business) as BusinessSettings).email || row.email
+}
+
+/** Who asked for the bid, among the clients of whoever bids: the bid goes to them. */
+export function askerOf(house: House, lead: number, request: StoredDocument) {
+  const { db, clients, documents } = house
+  const owner = db.get<{ workspace: number, user: number }>(sql`select workspace, user from project where id = ${lead}`)!
+  const visitor = clients.get(documents.get(lead)!.frozenClientId)
+  const asking = documents.workspaceOf(request.id)
+  const business = businessOf(db, request.id)
+  const { name, tel1, addressLine1, addressLine2, city, state, zipCode, country } = visitor ?? business ?? {}
+  const email = visitor?.email ?? (business && addressOf(house, asking))
+  if (!name) return undefined
+  const known = clients.find(sql`workspace = ${owner.workspace} and data ->> 'name' = ${name} and data ->> 'email' is ${email ?? null}
+    and parentClientId is null and isFrozen is not 1 and status is not ${ClientStatus.Deleted}`).at(0)
+  return (known ?? clients.add(owner, {
+    name, email, tel1, addressLine1, addressLine2, city, state, zipCode, country, status: ClientStatus.Lead,
+  })).id
 }
 
 /** Whoever bids from a lead that nobody here had the address of has it from then on. */

@@ -2,6 +2,7 @@ import { isEditable } from '../../model/accessRights'
 import type { ProjectListEntry } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import type { UserProfile } from '../../model/user'
+import { validateBusinessExists } from '../business/validateBusinessExists'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener, on } from '../core/events'
 import { backHome } from '../core/navigation/navigation'
@@ -10,6 +11,7 @@ import { pagedList, type ListTab } from '../core/records/pagedList'
 import { remembered } from '../core/records/remembered'
 import { findText, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
+import { validateLogin } from '../core/user/signedIn'
 import type { CreateRequest } from './createDocument'
 import { projectService } from './projectService'
 
@@ -32,6 +34,8 @@ interface DocumentList {
   create?: {
     label: TextKey, right: Section, request?: CreateRequest
     event: 'new-estimate' | 'new-invoice' | 'new-job' | 'new-project' | 'new-request'
+    /** Whoever gets it reads which business asks. */
+    needsBusiness?: true
   }
   event?: string
   hasTemplates?: boolean
@@ -72,7 +76,7 @@ export const documentLists = {
   requests: {
     type: 'requests', title: 'MENU.REQUESTS', search: 'REQUESTS.SEARCH', empty: 'REQUESTS.EMPTY', emptyWeb: 'REQUESTS.EMPTYWEB', baseUrl: 'request',
     tabKey: 'RequestTab', statusKey: 'RequestStatusFilter', status: All, statuses: [All, Draft, BidRequested, Canceled],
-    create: { label: 'REQUESTS.NEW', event: 'new-request', right: 'requests' },
+    create: { label: 'REQUESTS.NEW', event: 'new-request', right: 'requests', needsBusiness: true },
   },
 } satisfies Record<string, DocumentList>
 export type DocumentListName = keyof typeof documentLists
@@ -102,7 +106,9 @@ export function projectsBaseController(name: DocumentListName) {
     /** Nothing when the user may not create one, or nobody would open it. */
     newDocument: () => {
       const right = create && getUserProfile()[create.right as keyof UserProfile & Section]
-      return create && hasListener(create.event) && isEditable(right) ? () => broadcast(create.event, create.request) : undefined
+      if (!create || !hasListener(create.event) || !isEditable(right)) return undefined
+      const open = () => broadcast(create.event, create.request)
+      return create.needsBusiness ? () => validateLogin(() => { validateBusinessExists(open) }) : open
     },
     tabChosen: (chosen: ListTab) => { if (kind.event) analyticsService.sendEvent(kind.event, chosen) },
   }

@@ -79,7 +79,7 @@ export const projectService = {
 
   getBidRequest: (id: Id) => http.get<BidRequestInfo>(`request/${id}`),
   updateBidRequest: (info: BidRequestInfo) => http.put<BidRequestInfo>('request', info),
-  completeBidRequest: (info: BidRequestInfo & object) => http.post('request', info),
+  completeBidRequest: (info: BidRequestInfo & { businessId?: number | null, clientId?: number | null }) => http.post('request', info),
   acceptBidRequest: (id: Id) => http.post<{ responseProjectId?: number }>(`bid/${id}`),
   declineBidRequest: (id: Id) => http.delete(`bid/${id}`),
   /** Whoever asked for a bid answers it: Accepted or Declined. */

@@ -1,0 +1,43 @@
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { useScreen } from '../core/navigation/screen'
+import { shell } from '../core/navigation/shell'
+import { isSignedIn } from '../core/user/signedIn'
+import { projectBaseController } from '../project/projectBaseController'
+import { projectService } from '../project/projectService'
+import { statusItems, type Answer, type ReceivedDocumentScreen } from './receivedDocument'
+
+const { BidRequested, Viewed, Bidding, Bidded, Accepted, Declined } = Status
+
+/** The screen of a bid that came back, for whoever asked for it. */
+export function bidResponseController(): ReceivedDocumentScreen {
+  const view = projectBaseController({
+    baseUrl: '/bid-response', loadFlags: { client: true, showroom: true, eventLog: true, waitImages: shell.fullScreen },
+  })
+  const { base } = view
+  useScreen({ titleLong: () => view.project?.name ?? '', back: () => { base.back() } })
+
+  const is = (status: Status) => view.project?.status === status
+  const isOpen = () => isSignedIn() && !!authPersistence.getShowroomId() && base.loaded && is(Bidded)
+
+  /** A refusal leaves the bid as it is, and the screen open. */
+  async function answer(status: Status) {
+    try {
+      await underWait(() => projectService.answerBidResponse(view.project!, status))
+    } catch (failure) {
+      return showError(failure)
+    }
+    projectService.clearCache(view.project!)
+    view.project!.status = status
+    await base.back()
+  }
+
+  const yes: Answer = { label: 'QV.ACCEPT', isOpen, isChosen: () => is(Accepted), run: () => answer(Accepted) }
+  const no: Answer = { label: 'QV.DECLINE', isOpen, isChosen: () => is(Declined), run: () => answer(Declined) }
+  return {
+    view, yes, no, options: { hideCreateGroup: true, preventSelection: true },
+    statusItems: statusItems(view, [BidRequested, Viewed, Bidding, Accepted, Declined], { [Accepted]: yes, [Declined]: no }),
+  }
+}

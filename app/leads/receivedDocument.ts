@@ -1,0 +1,25 @@
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { findText, type TextKey } from '../core/texts/texts'
+import type { ItemOptions } from '../project/itemListController'
+import type { DocumentView } from '../project/projectBaseController'
+
+export interface Answer { label: TextKey, isOpen: () => boolean, isChosen: () => boolean, run: () => unknown }
+
+/** A lead or a bid: what somebody else sent, to be answered with yes or no. */
+export interface ReceivedDocumentScreen {
+  view: DocumentView
+  options: ItemOptions
+  yes: Answer
+  no: Answer
+  statusItems: MenuItem[]
+}
+
+/** Where the document stands; the steps that are in `can` may be chosen, with what they do. */
+export const statusItems = (view: DocumentView, statuses: Status[], can: { [status in Status]?: Answer }) =>
+  statuses.map((status): MenuItem => ({
+    label: findText(`STATUS.${status}`),
+    selected: () => view.project?.status === status,
+    disabled: () => view.project?.status === status || !can[status]?.isOpen(),
+    callback: () => { can[status]?.run() },
+  }))

@@ -1,0 +1,131 @@
+import { isFrozen } from '../../model/documents/frozen'
+import type { BidRecipient, BidRequestInfo } from '../../model/documents/bidRequest'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
+import { askDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener, on } from '../core/events'
+import { navigateToFrom } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { shell } from '../core/navigation/shell'
+import { settings } from '../core/settings'
+import { findText, res } from '../core/texts/texts'
+import { projectBaseController } from '../project/projectBaseController'
+import { projectService } from '../project/projectService'
+import AddEmail from './AddEmail.vue'
+import RequestProperties from './RequestProperties.vue'
+
+const { Draft, Canceled, BidRequested, Todo } = Status
+
+/** The screen of a request for proposal: what is asked for, of whom, and the bids that came back. */
+export function requestController() {
+  const view = projectBaseController({
+    baseUrl: '/request', loadFlags: { client: true, showroom: true, eventLog: true, bid: true, waitImages: shell.fullScreen },
+  })
+  const { base } = view
+  useScreen({ title: 'REQUESTS.BIDREQUEST', back: () => { base.back() } })
+  on('preferred-store-changed', () => base.fetchProject())
+
+  const project = () => view.project ?? {} as Project
+  const recipients = () => view.bid?.requests ?? []
+  const isSupport = () => !!settings.supportEmail && authPersistence.getEmail() === settings.supportEmail
+  const isOwnerView = () => base.loaded && !!project().ownedSameTeam && !shell.preview
+  const isShown = () => base.loaded && !project().isDeleted
+  const isOpen = () => !!view.project && !isFrozen(project()) && isOwnerView() && !base.isReadOnly()
+  /** Support corrects what was sent, too. */
+  const isFixed = () => !isOpen() && !(isSupport() && base.loaded)
+  /** Before the work has begun. */
+  const takesMore = () => isOpen() && project().status! < Todo
+
+  const isReady = () => !!view.bid?.autoBid || recipients().length > 0
+  const canSend = () =>
+    isReady() && project().status === Draft && !project().isTemplate && recipients().some(({ notifiedOn }) => !notifiedOn)
+
+  /** The list changes with the server's answer alone. Fails with it, too. */
+  const saveInfo = (change: Partial<BidRequestInfo>) => underWait(async () => {
+    view.bid = await projectService.updateBidRequest({ ...view.bid!, ...change })
+  })
+
+  async function send() {
+    if (!await confirm({ caption: res('REQUESTS.BIDREQUEST'), msg: res('REQUEST.BIDCONFIRM'), yesText: 'QV.SEND' })) return
+    await base.beforeChanging(async () => {
+      try {
+        await underWait(() => projectService.completeBidRequest({ projectId: project().id, businessId: project().showroomId }))
+        projectService.clearCache(project())
+        await base.back()
+      } catch (failure) {
+        showError(failure)
+      }
+    })
+  }
+
+  // ---- Recipients ----
+
+  const editEmail = (recipient?: BidRecipient) => askDialog(AddEmail, {
+    title: res(recipient ? 'REQUESTS.EDITEMAIL' : 'REQUESTS.ADDEMAIL'),
+    props: {
+      known: recipient?.email, isNew: !recipient,
+      save: (email: string) => saveInfo({
+        requests: recipient ? recipients().map((one) => (one.id === recipient.id ? { ...one, email } : one)) : [...recipients(), { email }],
+      }),
+    },
+  })
+  function openRecipient(recipient: BidRecipient) {
+    if (recipient.responseShareId) navigateToFrom(`/bid-response/${recipient.responseShareId}`)
+    else if (!recipient.status && !recipient.businessId && isOpen()) editEmail(recipient)
+  }
+  async function removeRecipient({ id, businessName, email }: BidRecipient) {
+    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(businessName || email) })) return
+    await saveInfo({ requests: recipients().filter((one) => one.id !== id) }).catch(showError)
+  }
+  const chooseManually = () => saveInfo({ autoBid: false }).catch(showError)
+
+  // ---- Status and menus ----
+
+  async function cancel() {
+    await base.updateStatus(Canceled)
+    if (project().status === Canceled) await base.back()
+  }
+  const statusItems: MenuItem[] = [Draft, BidRequested, Canceled].map((status) => ({
+    label: findText(`STATUS.${status}`), selected: () => project().status === status, disabled: () => status !== Canceled,
+    callback: () => { cancel() },
+  }))
+
+  const pdf = () => broadcast('upload-pdf')
+  const print = () => broadcast('print-project')
+  const more: MenuItem[] = [
+    {
+      label: res('QV.PERMALINK'), callback: () => { base.permalink() },
+      disabled: () => base.isShareDisabled(view.project), visible: () => hasListener('show-share'),
+    },
+    { label: res('QV.DOWNLOADPDF'), callback: pdf },
+    {},
+    { label: res('QV.COPY'), callback: () => { base.copyProject() } },
+    { label: res('QV.DELETE'), callback: () => { base.deleteProject() }, disabled: base.isReadOnly },
+  ]
+  const floating: FloatActionItem[] = [
+    { label: res('QV.PRINT'), section: 'home', click: print, visible: base.isPrintAllowed },
+    { label: res('QV.DOWNLOADPDF'), section: 'home', click: pdf },
+    { label: res('QV.SEND'), section: 'home', click: () => { send() }, visible: () => canSend() },
+  ]
+
+  async function editProperties() {
+    if (!isOpen()) return
+    analyticsService.sendEvent('show-properties')
+    await askDialog(RequestProperties, { title: res('REQUESTS.BIDREQUEST'), props: { view, saveInfo } })
+  }
+
+  return {
+    view, base, statusItems, more, floating, pdf, print, send, canSend, isReady,
+    isOwnerView, isShown, isOpen, isFixed, takesMore,
+    addEmail: () => editEmail(), openRecipient, removeRecipient, chooseManually, editProperties,
+    chooseClient: () => { if (isOpen() && project().status === Draft) base.showclientSelector() },
+    itemOptions: () => ({ ...base.itemOptions, hideCreateGroup: true, preventEdition: true }),
+  }
+}
