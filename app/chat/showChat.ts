@@ -72,12 +72,11 @@ export function showChatDialog(options: ChatOptions) {
         dialog.closeModal()
         showChatDialog(other)
       },
+      onLeft() {
+        if (isSignedIn() && !options.needHelp) setTimeout(() => showConversationList(options))
+        broadcast('reload-profile')
+      },
     }),
-    onClose() {
-      if (isSignedIn() && !options.needHelp) setTimeout(() => showConversationList(options))
-      broadcast('reload-profile')
-      return true
-    },
   })
 }
 
