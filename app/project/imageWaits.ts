@@ -1,10 +1,18 @@
 import type { Attachment } from '../../model/attachment'
 import { waitStart } from '../core/dialogs/waits'
 
+/** Clients must read and sign, and a page be printed, even when a picture never comes. */
+const longest = 8000
+
 /** Keeps a page that is printed waiting until every picture of it is there. Other pages wait for nothing. */
 export function imageWaits(isWaiting = false) {
   const ends: (() => void)[] = []
-  const start = () => { if (isWaiting) ends.push(waitStart({ fullscreen: false })) }
+  function start() {
+    if (!isWaiting) return
+    const end = waitStart({ fullscreen: false })
+    ends.push(end)
+    setTimeout(end, longest)
+  }
   const stop = () => ends.pop()?.()
 
   /** Files and films hold nobody up. */
