@@ -47,8 +47,9 @@ export function signing(view: { base: SigningBase, project: Project }) {
     }
   }
 
-  const canSignContractor = ({ isFrozen, signContractor, ownedSameTeam, status } = view.project) =>
-    !!ownedSameTeam && !(isFrozen && signContractor?.scrubId) && (status === Status.Draft || signable.includes(status))
+  const isOpen = () => [Status.Draft, ...signable].includes(view.project.status)
+  const canSignContractor = ({ isFrozen, signContractor, ownedSameTeam } = view.project) =>
+    !!ownedSameTeam && !(isFrozen && signContractor?.scrubId) && isOpen()
 
   function signContractor(signed = () => {}) {
     analyticsService.sendEvent('show-sign-contractor')
@@ -99,5 +100,5 @@ export function signing(view: { base: SigningBase, project: Project }) {
   on('sign-contractor', (request) => signContractor(request?.callback))
   on('sign-client', (request) => { signClient(request?.callback) })
 
-  return { signContractor, signClient, turnOff, canSignContractor, canSignClient: () => !view.project.signClient?.scrubId }
+  return { signContractor, signClient, turnOff, canSignContractor, canSignClient: () => !view.project.signClient?.scrubId && isOpen() }
 }
