@@ -8,7 +8,7 @@ import { templateRows } from './forms/suggestions'
 /** The panels of the home screen. The application hides those whose event nobody answers. */
 export function home(house: House) {
   const { route } = house
-  const rowsFor = (ask: Ask) => [...defaultRows, ...templateRows(house, ask, 'quaform,!public')]
+  const rowsFor = (ask: Ask) => [...defaultRows, { type: 'search' }, ...templateRows(house, ask, 'quaform,!public')]
   route('GET homecontent', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask) }, partial: false }))
   route('GET dashboard', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask).slice(check(page, ask.query).skip) }, partial: false }))
 }

@@ -11,6 +11,7 @@ export const tiles = {
   'form': late(() => import('./FormTile.vue')),
   'promotion': PromotionTile,
   'quick-action': QuickAction,
+  'search': late(() => import('./SearchPanel.vue')),
   'sel-location': LocationPrompt,
 }
 

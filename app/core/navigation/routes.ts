@@ -83,7 +83,7 @@ export const rows: Row[] = [
   { path: '/schedule/:shareId?', screen: 'schedule/ScheduleScreen', title: 'SH.TITLE', description: 'SH.DESC' },
   { path: '/client-feed/:clientId', screen: 'feeds/FeedScreen', title: 'FEED.TITLE', description: 'FEED.DESC' },
   { path: '/feed/:shareId', screen: 'feeds/FeedScreen', title: 'FEED.TITLE', description: 'FEED.DESC' },
-  { path: '/results', screen: 'home/ResultsScreen' },
+  { path: '/results', screen: 'templates/ResultsScreen' },
   { path: '/unsubscribe/:emailId?', screen: 'unsubscribe/UnsubscribeScreen', title: 'UNSUB.TITLE', description: 'UNSUB.DESC' },
   { path: '/bestapp/:landingTag', screen: 'auth/LandingScreen', title: 'LANDING.TITLE', description: 'LANDING.DESC' },
   { path: '/404', screen: 'menu/NotFoundScreen', title: 'NOTFOUND.TITLE', description: 'NOTFOUND.DESC' },
