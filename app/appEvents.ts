@@ -75,6 +75,7 @@ export function answerEvents() {
   on('select-product', loadThen(() => import('./products/selectProduct'), ({ selectProduct }, request) => selectProduct(request)))
   on('show-template', loadThen(() => import('./templates/showTemplate'),
     ({ showTemplate }, { answer, ...request }) => { showTemplate(request).then(answer) }))
+  on('show-template-builder', loadThen(() => import('./templates/templateBuilder'), ({ showTemplateBuilder }, { project }) => { showTemplateBuilder(project) }))
   on('share-url', loadThen(() => import('./core/navigation/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }
 

@@ -1,5 +1,6 @@
 import type { CustomItem } from '../../model/documents/customItem'
 import { ItemAccess } from '../../model/documents/productItem'
+import { selectIndustries } from '../business/selectIndustries'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -43,6 +44,15 @@ export function handleCustomItemError(failure: unknown) {
 /** Asks before everybody sees an item. */
 export const confirmPublishItem = () =>
   confirm({ caption: res('QV.WARNING'), msg: res('QV.CONFIRMPUBLICITEM'), yesText: 'QV.PUBLISH', noText: 'QV.CANCEL' })
+
+/** Lets the user tick the trades of an item. They are stored one by one; `take` gets those that it has then. */
+export function chooseTrades({ customItemId, services }: CustomItem, take: (services: CustomItem['services']) => void) {
+  selectIndustries({
+    selectedServices: services,
+    add: ({ id }) => productService.addService(customItemId!, id).then(take, showError),
+    drop: ({ id }) => productService.dropService(customItemId!, id).then(take, showError),
+  })
+}
 
 /** Makes an item of what somebody typed, and opens it. An item of that name is taken as it is. */
 export async function newCustomItem(request?: CustomItemRequest) {

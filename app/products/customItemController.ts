@@ -5,7 +5,6 @@ import { itemConstants } from '../../model/documents/itemConstants'
 import { ItemAccess, type ItemSource } from '../../model/documents/productItem'
 import { ShoppingItemOp } from '../../model/documents/shoppingItem'
 import { allUnits, unitDuo } from '../../model/measures/units'
-import { selectIndustries } from '../business/selectIndustries'
 import { showError } from '../core/dialogs/errors'
 import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -20,7 +19,7 @@ import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { isSignedIn, validateLogin } from '../core/user/signedIn'
 import { formService } from '../templates/formService'
-import { confirmPublishItem, handleCustomItemError } from './customItemActions'
+import { chooseTrades, confirmPublishItem, handleCustomItemError } from './customItemActions'
 import { isAdministrator } from './isAdministrator'
 import { itemLine } from './itemLine'
 import { productService } from './productService'
@@ -148,19 +147,11 @@ export function customItemController() {
     await loadCategory()
   }
 
-  /** Trades are stored one by one. */
-  function chooseIndustries() {
-    const take = (answer: Promise<CustomItem['services']>) => answer.then((services) => {
-      const wasChanged = isChanged()
-      item.services = services
-      if (!wasChanged) forgetChanges()
-    }, showError)
-    selectIndustries({
-      selectedServices: item.services,
-      add: ({ id: trade }) => take(productService.addService(item.customItemId!, trade)),
-      drop: ({ id: trade }) => take(productService.dropService(item.customItemId!, trade)),
-    })
-  }
+  const chooseIndustries = () => chooseTrades(item, (services) => {
+    const wasChanged = isChanged()
+    item.services = services
+    if (!wasChanged) forgetChanges()
+  })
 
   const isReadOnly = () => !isSignedIn() || !isEditable(profile.items)
 

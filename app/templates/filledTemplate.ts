@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, toRaw } from 'vue'
 import type { Project } from '../../model/documents/project'
 import { getElementName, getFormElementFromId, isSection, newDesign } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
@@ -7,11 +7,22 @@ import '../controls/events'
 import { on } from '../core/events'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
 import { res } from '../core/texts/texts'
+import './events'
 import { formService } from './formService'
+import { sendRequest } from './sendRequest'
 import { silentRebuild } from './silentRebuild'
 
-/** A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. */
-export function filledTemplate() {
+interface Request {
+  /** The business that it goes to; businesses nearby without one. */
+  businessId?: number | string | null
+  /** A document whose content goes along. */
+  home?: () => Project | null | undefined
+  sent: () => void
+}
+
+/** A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. Its button may ask for
+ *  proposals. */
+export function filledTemplate({ businessId, home, sent }: Request) {
   const view = reactive({ project: undefined as Project | undefined, error: '' })
 
   async function recalculate() {
@@ -45,6 +56,12 @@ export function filledTemplate() {
   on('preferred-store-changed', (store) => {
     if (view.project) view.project.preferredStoreId = Number(store) || null
     recalculate()
+  })
+
+  on('send-bid-request', async ({ project }) => {
+    // A dialog may lie over the screen of another template.
+    if (!view.project || toRaw(project) !== toRaw(view.project)) return
+    if (await sendRequest({ businessId, project: view.project, projectToAdd: home?.() })) sent()
   })
 
   function title() {

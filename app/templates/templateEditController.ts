@@ -1,4 +1,4 @@
-import { computed, reactive, toRaw, toRefs, watch } from 'vue'
+import { computed, reactive, ref, toRaw, toRefs, watch } from 'vue'
 import type { CustomItem } from '../../model/documents/customItem'
 import { itemConstants } from '../../model/documents/itemConstants'
 import { ItemAccess } from '../../model/documents/productItem'
@@ -11,6 +11,7 @@ import { buildData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
 import { elementsOfLines, newForm, readDesign } from '../../model/forms/templateDesign'
 import { deepClone } from '../../model/objects'
+import type { Upload } from '../attachments/upload'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { showError, showErrorMsg } from '../core/dialogs/errors'
 import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
@@ -24,9 +25,10 @@ import { debounceRunner } from '../core/records/debounceRunner'
 import { askBeforeLeaving } from '../core/records/leaving'
 import { newestOnly } from '../core/records/newestOnly'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { serverUrls } from '../core/requests/serverUrls'
 import { res } from '../core/texts/texts'
 import { validateLogin } from '../core/user/signedIn'
-import { confirmPublishItem, handleCustomItemError } from '../products/customItemActions'
+import { chooseTrades, confirmPublishItem, handleCustomItemError } from '../products/customItemActions'
 import { isAdministrator } from '../products/isAdministrator'
 import { productService } from '../products/productService'
 import { projectService } from '../project/projectService'
@@ -121,6 +123,18 @@ export function templateEditController() {
     view.opened = undefined
   }
 
+  // ---- The item in the catalogue ----
+
+  /** A new picture has the address of the old one. */
+  const pictures = ref(0)
+  const upload: Upload = {
+    url: () => `upload/productpic?refId=${item.customItemId}`,
+    done() {
+      pictures.value++
+      project.design!.imageId = item.customItemId
+    },
+  }
+
   // ---- Saving ----
 
   const store = templateStore()
@@ -161,7 +175,7 @@ export function templateEditController() {
     link.click()
   }
 
-  function upload() {
+  function readFile() {
     const chooser = document.createElement('input')
     chooser.type = 'file'
     chooser.onchange = async () => {
@@ -180,7 +194,7 @@ export function templateEditController() {
     { label: res('BD.ADDFROM'), callback: () => { addFrom().catch(showError) }, visible: () => hasListener('select-project') },
     {},
     { label: res('QV.DOWNLOAD'), callback: download },
-    { label: res('QV.UPLOAD'), callback: upload },
+    { label: res('QV.UPLOAD'), callback: readFile },
     {},
     { label: res('QV.CLONE'), callback: clone, disabled: () => !productMappingId },
     { label: res('QV.DELETE'), callback: () => { remove() }, disabled: () => !item.customItemId },
@@ -190,7 +204,9 @@ export function templateEditController() {
   let lastKey = 0
 
   return reactive({
-    ...toRefs(view), menu, addNew, removeOne,
+    ...toRefs(view), menu, addNew, removeOne, upload,
+    picture: computed(() => `/${serverUrls.baseUrl()}images/${item.customItemId}-512x512.jpg?decache=${pictures.value}`),
+    chooseIndustries: () => chooseTrades(item, (services) => { item.services = services }),
     elements: computed(() => elementsInOrder(project.design!).slice(1)),
     /** New elements have no id yet. */
     keyOf(element: FormElement) {

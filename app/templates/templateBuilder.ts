@@ -1,0 +1,30 @@
+import { ProjectType } from '../../model/documents/projectType'
+import { ItemAccess } from '../../model/documents/productItem'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import { elementsOfLines, newForm } from '../../model/forms/templateDesign'
+import { askDialog } from '../core/dialogs/dialogs'
+import { underWait } from '../core/dialogs/waits'
+import { res } from '../core/texts/texts'
+import { handleCustomItemError } from '../products/customItemActions'
+import TemplateName from './TemplateName.vue'
+import { templateStore } from './templateStore'
+
+/** Makes a template of the lines of a document, under a name that the user is asked for. */
+export function showTemplateBuilder({ items }: { items?: ShoppingItem[] | null }) {
+  const store = templateStore()
+  const project = { typeId: ProjectType.Form, design: newForm(elementsOfLines(items)) }
+  const item = { accessRight: ItemAccess.User }
+
+  /** Answers whether it is stored; the name can be changed and tried again. */
+  async function create(name: string) {
+    project.design.name = name
+    try {
+      await underWait(() => store(Object.assign(project, { name }), item))
+      return true
+    } catch (failure) {
+      handleCustomItemError(failure)
+      return false
+    }
+  }
+  return askDialog(TemplateName, { title: res('BD.TEMPLATEBUILDER'), props: { create } })
+}
