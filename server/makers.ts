@@ -87,7 +87,10 @@ export function makers(house: House) {
       clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
     })
-    for (const task of own) addLines(documents.get(id)!, linesOf(task.id).map(plainLine))
+    for (const task of own) {
+      const of = linesOf(task.id)
+      addLines(documents.get(id)!, of.length ? of.map(plainLine) : [jobLine(task)])
+    }
     for (const job of jobs) addSection(id, job)
     for (const task of [...own, ...jobs]) {
       const { workspace, user } = ask.caller

@@ -1,0 +1,53 @@
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { attachmentsControl } from '../attachments/attachmentsControl'
+import { askDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { question } from '../core/questions'
+import { createOnce } from '../core/records/createOnce'
+import { res } from '../core/texts/texts'
+import NewProduct from '../products/NewProduct.vue'
+import type { Selected } from '../products/selectProduct'
+import { showProjectImageSelector } from '../project/documentPictures'
+import { projectService } from '../project/projectService'
+
+/** New jobs of a project that stay in its backlog. `added` runs when there is something new to see. */
+export function backlogItems(inside: () => Project, added: () => void) {
+  const once = createOnce()
+  const createBacklogItem = () => once((requestKey) => projectService.createProject({
+    ...inside(), typeId: ProjectType.WorkJob, isInvoice: false, isOrder: false, isTask: true, issueDate: null, status: ProjectStatus.Draft,
+  }, { requestKey }))
+
+  /** Makes a job of a template that the user fills in. */
+  async function fillTemplate(templateId: number | string) {
+    const filled = await question('show-template', { templateId })
+    if (!filled) return
+    await underWait(async () => {
+      const { id } = await createBacklogItem()
+      await projectService.projectMerge(id!, filled.template)
+    }).then(added, (failure) => showError(failure))
+  }
+
+  return {
+    fillTemplate,
+    async addFromTemplate() {
+      const chosen = await askDialog<Selected>(NewProduct, {
+        title: res('BD.FROMTEMPLATE'), wide: true, scrollOff: true,
+        props: { selector: 'template,!item', options: { hideDescription: true, hideQuantity: true, hidePrice: true } },
+      })
+      if (chosen && 'form' in chosen) await fillTemplate(chosen.form.value!.projectId!)
+    },
+    /** Makes a job of pictures: it stands there when the first one is chosen. */
+    async addImages() {
+      try {
+        const job = await underWait(createBacklogItem)
+        const images = job.images ??= []
+        showProjectImageSelector(attachmentsControl(() => ({ type: 'project', id: job.id!, name: job.name, images })), added)
+      } catch (failure) {
+        showError(failure)
+      }
+    },
+  }
+}
