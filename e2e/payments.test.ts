@@ -23,7 +23,7 @@ async function sendMail(page: Page) {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
-test('a client signs an estimate and pays its deposit on the phone; the invoice is paid in parts by card, PayPal and cash, with receipt and refund', async () => {
+test('a client signs an estimate and pays its deposit on the phone; the invoice is paid in parts by card, PayPal and cash, with receipt, refund and reminder', async () => {
   const [email, clientEmail] = [await newAccount(), `adaeze.${crypto.randomUUID()}@example.com`]
   const { access_token } = await tokensOf(email)
   const ask = async (method: string, path: string, body?: object) => {
@@ -72,4 +72,65 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await hand.getByText('The payment was successful.').waitFor()
   expect(await ask('GET', `project/${id}`)).toMatchObject({ status: 2, paidAmount: 300 })
   expect(mailsTo(email).at(-1)).toContain('Payment received')
+
+  // The invoice asks for the rest, in parts. It is due already.
+  await desk.reload()
+  await desk.getByRole('button', { name: 'Create Invoice' }).first().click()
+  await desk.waitForURL(/\/invoice\/\d+/)
+  const invoice = /\d+/.exec(new URL(desk.url()).pathname)![0]
+  await ask('PUT', `project/${invoice}?modified=issueDate|signRequired`, { issueDate: '2026-01-05T12:00:00Z', signRequired: false })
+  await ask('PUT', `invoice/${invoice}`, { dueDays: 0 })
+  await desk.getByRole('button', { name: 'Payments' }).click()
+  await desk.getByRole('button', { name: 'Split Payments' }).click()
+  for (const [row, name, amount] of [['1', 'Walls', '300'], ['2', 'Trim', '150']]) {
+    await desk.getByRole('button', { name: 'Add', exact: true }).click()
+    await desk.getByLabel(`Name ${row}`).fill(name)
+    await desk.getByLabel(`Amount ${row}`).fill(amount)
+  }
+  await desk.getByRole('button', { name: 'Back' }).click()
+  await desk.getByText('Trim:').waitFor()
+  await desk.getByRole('button', { name: 'Send to client' }).click()
+  await sendMail(desk)
+
+  const page = linkIn(mailsTo(clientEmail).at(-1)!)
+  const balance = async (amount: string) => {
+    await hand.goto(page)
+    await hand.getByRole('region', { name: 'Payment' }).getByText(`Due$${amount}`).waitFor()
+    await desk.goto(`/invoice/payments/${invoice}`)
+    await desk.getByText(`Balance:$${amount}`).first().waitFor()
+  }
+  await balance('700.00')
+  await payByCard(hand, '300.00')
+  await hand.getByText('The payment was successful.').waitFor()
+  await balance('400.00')
+  await hand.getByRole('button', { name: 'Pay with PayPal $150.00' }).click()
+  await hand.getByRole('button', { name: 'Pay $150.00' }).click()
+  await hand.getByText('The payment was successful.').waitFor()
+  await hand.reload()
+  await hand.getByText('The payment was successful.').waitFor()
+
+  await balance('250.00')
+  await desk.getByRole('button', { name: 'Add Payment' }).first().click()
+  await desk.getByRole('button', { name: 'Send Receipt' }).click()
+  await sendMail(desk)
+  await desk.waitForURL(`**/invoice/${invoice}`)
+  expect(mailsTo(clientEmail).at(-1)).toContain('$250.00')
+  expect(await ask('GET', `project/${invoice}`)).toMatchObject({ status: 8, paidAmount: 1000 })
+
+  // A refund opens it again; a second press gives nothing back.
+  await desk.goto(`/invoice/payments/${invoice}?tab=refund`)
+  await desk.getByRole('tab', { name: 'Refund' }).click()
+  await desk.getByRole('button', { name: 'PayPal' }).click()
+  await desk.getByRole('button', { name: 'Apply Refund' }).first().click()
+  await desk.getByRole('dialog').getByRole('button', { name: 'Apply Refund' }).click()
+  await desk.getByText('The refund was successful.').waitFor()
+  await desk.getByRole('button', { name: 'OK' }).click()
+  expect(await desk.getByRole('button', { name: 'Apply Refund' }).first().isDisabled()).toBe(true)
+  await balance('150.00')
+
+  await desk.goto('/invoices')
+  await desk.goto(`/invoice/${invoice}`)
+  await desk.getByRole('button', { name: 'Send Reminder' }).last().click()
+  await sendMail(desk)
+  expect(mailsTo(clientEmail)).toHaveLength(4)
 })

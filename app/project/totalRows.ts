@@ -67,7 +67,7 @@ function paymentRows({ depositAmount, paidAmount, paidOnCreation, scheduledPayme
   const rows: TotalRow[] = []
   if (depositAmount && depositDue > 0) rows.push({ label: res('ITEMS.DEPOSITDUE'), amount: depositDue, isNext: true })
   if (paidOnCreation && !paidAmount) rows.push({ label: res('ITEMS.PAIDONCREATION'), amount: paidOnCreation })
-  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: name ? `${name}:` : '', amount })
+  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: name ? `${name}:` : label('PAYMENT.PAYMENT'), amount })
   if (paidAmount) rows.push({ label: res('ITEMS.PAID'), amount: paidAmount })
   if (paidOnCreation || paidAmount || depositAmount) rows.push({ label: res('ITEMS.BALANCE'), amount: balance, isNext: !(depositDue > 0) })
   return rows

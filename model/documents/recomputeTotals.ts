@@ -1,7 +1,7 @@
 import { toAmount, toCents } from '../cents'
 import type { InvoiceInfo } from './invoiceInfo'
 import { legacyTotals } from './legacyTotals'
-import { scheduledPayments, type PaymentScheduleDetail } from './paymentSchedule'
+import { PaymentScheduleType, scheduledPayments, type PaymentScheduleDetail } from './paymentSchedule'
 import type { Project } from './project'
 import { getDepositAmount } from './projectHelper'
 import { applyTaxes, type DocumentTotals, type Lines, type MaybeTax, type WriteLine } from './totalsCalculator'
@@ -34,6 +34,9 @@ export function recomputeTotals({ items, tax, project, invoice, write }: Shown):
   const depositAmount = project && getDepositAmount(project)
   return {
     ...totals, balance, depositAmount, paidOnCreation, paidAmount,
-    scheduledPaymentsDetails: scheduledPayments(paymentSchedule?.details ?? [], depositAmount, paidAmount),
+    // Rows that a business wrote before it chose one payment are kept, and ask for nothing.
+    scheduledPaymentsDetails: paymentSchedule?.typeId === PaymentScheduleType.Split
+      ? scheduledPayments(paymentSchedule.details ?? [], depositAmount, paidAmount)
+      : [],
   }
 }

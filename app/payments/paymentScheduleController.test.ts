@@ -1,0 +1,64 @@
+import { effectScope, reactive } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DepositMode, PaymentScheduleType, type PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
+import { paymentScheduleController, type ScheduleProps } from './paymentScheduleController'
+import { paymentsService } from './paymentsService'
+
+const flush = () => vi.advanceTimersByTimeAsync(0)
+
+/** 1,000.00 with 30 percent before the work, then 200 and 300. */
+async function schedule(props: Partial<ScheduleProps> = {}, amounts = [200, 300], typeId = PaymentScheduleType.Split) {
+  const details = amounts.map((amount, index): PaymentScheduleDetail => ({ id: index + 1, amount }))
+  vi.spyOn(paymentsService, 'loadPaymentSchedule').mockResolvedValue({ typeId, details })
+  const change = vi.fn()
+  const given = reactive({ projectId: 1, total: 1000, deposit: 30, depositMode: DepositMode.Percent, ...props })
+  const view = effectScope().run(() => paymentScheduleController(given, change))!
+  await view.load()
+  const ticks = () => [...view.rows().map((row) => (row.paid ? 'paid' : row.checkReadOnly ? 'fixed' : !!row.checked)), view.isBalanceNext() ? 'fixed' : view.balanceChecked]
+  return { view, change, ticks }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.restoreAllMocks()
+})
+
+test.each([
+  ['nothing is paid: the deposit comes first', 0, [false, false, false], 200],
+  ['the deposit is paid: the first row is next', 300, ['fixed', false, false], 200],
+  ['a row is paid', 500, ['paid', 'fixed', false], 200],
+  ['all rows are paid: the balance is next', 800, ['paid', 'paid', 'fixed'], 200],
+  ['more than that', 900.1, ['paid', 'paid', 'fixed'], 99.9],
+])('%s', async (_name, paid, expected, balance) => {
+  const { view, ticks } = await schedule({ paid })
+  expect([ticks(), view.balance()]).toEqual([expected, balance])
+})
+
+test('a tick takes along what comes before it, and drops what comes after it', async () => {
+  const { view, change, ticks } = await schedule({ paid: 300 })
+  view.check(true)
+  expect(ticks()).toEqual(['fixed', true, true])
+  expect(change.mock.lastCall![0]).toMatchObject({ balanceChecked: true, balanceAmount: 200 })
+  view.check(false, view.rows()[1])
+  expect(ticks()).toEqual(['fixed', false, false])
+  expect(change.mock.lastCall![0]).toMatchObject({ balanceChecked: false, balanceAmount: 0 })
+})
+
+test('one payment has no rows, whatever was written before; a deposit above the total leaves less than nothing', async () => {
+  const { view } = await schedule({ deposit: 1200, depositMode: DepositMode.Amount }, [200], PaymentScheduleType.Full)
+  expect([view.rows(), view.balance()]).toEqual([[], -200])
+})
+
+test('each row that was typed into is saved, also before rows are read anew, and a refused one goes out again', async () => {
+  const save = vi.spyOn(paymentsService, 'updatePaymentScheduleDetail').mockResolvedValue({} as never)
+  vi.spyOn(paymentsService, 'deletePaymentScheduleDetail').mockResolvedValue(undefined)
+  const { view } = await schedule({ showHeader: true })
+  save.mockRejectedValueOnce({ status: 500 })
+  view.edit(view.rows()[0], { name: 'Walls' })
+  view.edit(view.rows()[1], { amount: 310 })
+  await vi.advanceTimersByTimeAsync(250)
+  expect(save.mock.calls.map(([row]) => row.id)).toEqual([1])
+  view.deleteRow({ id: 9 })
+  await flush()
+  expect(save.mock.calls.map(([row]) => row.id).slice(1).sort()).toEqual([1, 2])
+})
