@@ -4,5 +4,6 @@ import { http } from '../core/requests/http'
 /** The markup, discount and taxes that new documents begin with. */
 export const taxService = {
   getTax: () => http.get<Tax>('tax'),
-  setTax: (tax: Tax) => http.put<Tax>('tax', tax),
+  /** Changes the fields that come along. With `applyToExistings`, open estimates and invoices follow in how cards pay them. */
+  setTax: (tax: Tax, applyToExistings?: boolean) => http.put<Tax>('tax', tax, { applyToExistings }),
 }

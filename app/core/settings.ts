@@ -32,6 +32,8 @@ export const settings = {
 
   /** The script of the card provider, which draws the card field. Without it one of our own takes test cards. */
   cardScript: import.meta.env.VITE_CARD_SCRIPT ?? '',
+  /** Where a business sees what its card account has received. */
+  cardDashboard: import.meta.env.VITE_CARD_DASHBOARD ?? '',
 
   /** Pages of the phone apps in their stores. */
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',

@@ -8,6 +8,7 @@ import { broadcast } from '../events'
 import { nativeBridge } from '../device/nativeBridge'
 import { noteShown, pages } from './browserBack'
 import { rows, type Row } from './routes'
+import { hasTab } from './settingsTabs'
 import { withTexts } from '../texts/texts'
 import { waitStart } from '../dialogs/waits'
 
@@ -43,8 +44,11 @@ export const router = createRouter({
 })
 
 /** Whether an address leads to a screen that exists: what leads nowhere is not drawn. */
-export const hasScreen = (address: string) =>
-  router.resolve(`/${address.replace(/^\//, '')}`).matched.at(-1)?.path !== nowhere
+export function hasScreen(address: string) {
+  const { matched, params } = router.resolve(`/${address.replace(/^\//, '')}`)
+  const { settingTab } = params
+  return matched.at(-1)?.path !== nowhere && (!settingTab || hasTab(String(settingTab)))
+}
 
 /** The screen that is shown: it outlives changes of the address that are meant to keep it. */
 export const screen = shallowReactive({

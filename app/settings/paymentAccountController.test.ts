@@ -1,0 +1,50 @@
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { settingsService } from '../business/settingsService'
+import { taxService } from '../business/taxService'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { paymentAccountController } from './paymentAccountController'
+
+const settled = () => new Promise((done) => setTimeout(done))
+const press = (text: number) => endPopup(popup.shown!.buttons[text].act)
+
+async function open() {
+  const back = vi.fn()
+  const view = effectScope().run(() => paymentAccountController(back))!
+  await settled()
+  return { view, back }
+}
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  vi.spyOn(settingsService, 'getSettings').mockResolvedValue({ id: 1, owner: true, name: 'Roy', stripeUserId: 'acct', stripePaymentAllowed: true })
+  vi.spyOn(taxService, 'getTax').mockResolvedValue({ markup: 10, creditCardEnabled: true, creditCardMax: 500 })
+})
+
+test('saving sends what changed alone, to all documents or new ones; a question that is put away saves nothing', async () => {
+  const setTax = vi.spyOn(taxService, 'setTax').mockResolvedValue({})
+  const { view, back } = await open()
+  view.tax!.creditCardMax = 900
+  for (const answer of [2, 0]) {
+    view.save()
+    await settled()
+    press(answer)
+    await settled()
+  }
+  expect(setTax.mock.calls).toEqual([[{ creditCardMax: 900 }, true]])
+  expect(back).toHaveBeenCalledOnce()
+})
+
+test('what could not be loaded is no empty account, and a refused unlinking gives the link back', async () => {
+  vi.mocked(taxService.getTax).mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
+  const { view } = await open()
+  expect([view.failure, view.canSave()]).toEqual(['Busy', false])
+  view.load()
+  await settled()
+  vi.spyOn(settingsService, 'setSettings').mockRejectedValue({ status: 500, data: { errorMsg: 'Busy' } })
+  view.unlink('stripe')
+  await settled()
+  press(0)
+  await settled()
+  expect(view.business).toMatchObject({ stripeUserId: 'acct', stripePaymentAllowed: true })
+})
