@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
+import { ElementType } from '../model/forms/elementType'
 import { testHouse } from './core/testHouse'
 
 const { Draft, BidRequested, Viewed, Bidding, Bidded, Accepted, Declined, Canceled, BidLimitReached } = ProjectStatus
@@ -100,4 +101,28 @@ test('a bid goes on where it was left; leads end with their limit and with their
   await ann.ask('POST request', { projectId: next.id })
   await ann.ask(`PUT project/${next.id}?modified=status`, { status: Canceled })
   expect((await bob.ask('GET leads')).data.all.items).toMatchObject([{ name: 'Roof', status: Canceled }, { status: BidLimitReached }])
+})
+
+test('a visitor asks the businesses nearby, and they see whom to call', async () => {
+  const { ann, bob, guest, mails, request } = await office()
+  await ann.ask('PUT showroomsettings', { publishedOnDirectory: true })
+  await bob.ask('PUT showroomsettings', { name: 'Bob' })
+  const visitor = await guest()
+  const { data: client } = await visitor.ask('POST client', { isFrozen: true })
+  const { data: form } = await visitor.ask('POST project', {
+    typeId: ProjectType.BidRequest, name: 'Deck',
+    design: { __type: 1, children: [
+      { __type: ElementType.Text, value: 'dora@example.com' }, { __type: ElementType.Address, addressLine1: '4 Elm Street', city: 'Ottawa' },
+    ] },
+  })
+  const send = (more: object) => visitor.ask('POST request', { autoBid: true, projectId: form.id, clientId: client.id, requests: [], ...more })
+  expect((await send({ requests: [{ email: 'anybody@example.com' }] })).status).toBe(401)
+  expect((await send({ projectId: request.id })).status).toBe(404)
+  expect((await send({})).status).toBe(200)
+  expect(mails()).toEqual([expect.stringMatching(/To: ann@example.com/)])
+  const [lead] = (await ann.ask('GET leads')).data.all.items
+  const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
+  expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
+    .toMatchObject({ email: 'dora@example.com', addressLine1: '4 Elm Street' })
+  expect((await bob.ask('GET leads')).data.all.items).toEqual([])
 })

@@ -22,7 +22,7 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
     isShared: !!seen.shareId, owned: isOwn && seen.userId === ask.caller?.user, ownedSameTeam: isOwn,
     ...documents.lines.total(seen.id), images: uploads.images('project', seen.id),
     parentProjectName: documents.get(seen.parentProjectId)?.name,
-    showroomId: business && documents.workspaceOf(sender), owner: userName(db, seen.userId),
+    showroomId: business && documents.workspaceOf(sender), owner: userName(db, documents.get(sender)!.userId),
     ...takes(business),
     ...withItems && { items: documents.sortedLines(seen) },
   }
