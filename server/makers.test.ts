@@ -60,6 +60,10 @@ test('done jobs become one invoice, and are free again when it is deleted', asyn
 
   await ann.ask(`DELETE project/${projectId}`)
   expect(await done()).toBe(2)
+
+  const tax = { discount: 10, discountMode: 1 }
+  const { projectId: own } = await post('invoicemaker', { projectId: await job('Deck', { items: lines, tax }), includeProject: true })
+  expect((await get(`project/${own}`)).tax).toMatchObject(tax)
 })
 
 test('a project is made of the lines of an estimate, an estimate of the jobs of a project', async () => {

@@ -86,6 +86,8 @@ export function makers(house: House) {
       typeId: ProjectType.Invoice, parentProjectId,
       clientId: clientId ?? own.at(0)?.clientId, propertyId: propertyId ?? own.at(0)?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
+      // The invoice of one job asks for what the job says, with its own discount.
+      ...!jobs.length && own.length && { tax: own[0].tax },
     })
     for (const task of own) {
       const of = linesOf(task.id)

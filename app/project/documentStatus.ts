@@ -55,6 +55,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       return showError(failure)
     }
     updateEventLog()
+    broadcast('refresh-focused')
     if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
   }
 
