@@ -45,6 +45,8 @@ export default defineConfig({
           groups: [
             { debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null), priority: 2 },
             { debugName: 'first-screen', name: (id, context) => (isInFirstScreen(id, context) ? 'first-screen' : null), priority: 1 },
+            // What many screens need comes in one file: else the large ones ask for seventy, and the frame names them all.
+            { name: 'shared', test: /\/(app|model)\//, minShareCount: 12 },
           ],
         },
       },
