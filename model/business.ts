@@ -23,4 +23,6 @@ export interface Showroom extends Pick<BusinessSettings,
   canEdit?: boolean | null
   /** Its trades. */
   services?: { id: number, name: string }[]
+  licenses?: { name?: string | null, number?: string | null }[]
+  insurances?: { name?: string | null, number?: string | null }[]
 }

@@ -24,6 +24,7 @@ import { validateLogin } from '../core/user/signedIn'
 import { projectBaseController } from '../project/projectBaseController'
 import { sendingService } from '../project/sendingService'
 import DocumentProperties from './DocumentProperties.vue'
+import { templateStyle } from './templateStyle'
 
 declare module '../core/events' {
   interface Events {
@@ -44,8 +45,9 @@ export type MoneyDocument = keyof typeof kinds
 export function moneyDocumentController(kind: MoneyDocument) {
   const { right, title, type } = kinds[kind]
   const isInvoice = kind === 'invoice'
+  const style = templateStyle()
   const view = projectBaseController({
-    baseUrl: `/${kind}`,
+    baseUrl: `/${kind}`, applyTemplateStyle: style.applyTemplateStyle,
     loadFlags: { client: true, showroom: true, eventLog: true, invoice: isInvoice, waitImages: shell.fullScreen },
   })
   const { base } = view
@@ -220,7 +222,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   }
 
   return {
-    kind, type, isInvoice, view, base, back, statusItems, more, floating,
+    kind, type, isInvoice, view, base, style, back, statusItems, more, floating,
     isOwnerView, isShown, showsEdit, canSend, canPay, isOverdue, send, print, pdf, edit, accept, decline, createInvoice, createJob,
     openPayments,
     jumpToProperties, jumpToImages,

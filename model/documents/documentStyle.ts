@@ -7,7 +7,7 @@ export const documentStyles = [
 ] as const
 export type DocumentStyle = (typeof documentStyles)[number]
 
-const codeOf = (code: unknown) => documentStyles.find((known) => known === code) ?? 'default'
+export const codeOf = (code: unknown) => documentStyles.find((known) => known === code) ?? 'default'
 
 /** Colours become text of a style sheet, so nothing else may stand in their place. They are written #27692b. */
 export function colorOf(text: unknown) {
@@ -15,25 +15,38 @@ export function colorOf(text: unknown) {
   return digits && [3, 6].includes(digits.length) ? `#${digits.toLowerCase()}` : undefined
 }
 
-/** The same colour as a ground for dark text. */
-function tintOf(color?: string) {
-  if (!color) return undefined
+/** A ground for dark text, of the same hue. */
+function tintOf(color: string) {
   const digits = color.length === 4 ? [...color.slice(1)].map((digit) => digit + digit) : color.slice(1).match(/../g)!
-  return `#${digits.map((digit) => Math.round(255 - (255 - parseInt(digit, 16)) * 0.08).toString(16).padStart(2, '0')).join('')}`
+  const parts = digits.map((digit) => parseInt(digit, 16))
+  // A dark colour would come out grey.
+  const full = 255 / (Math.max(...parts) || 1)
+  return `#${parts.map((part) => Math.round(249 - (255 - part * full) * 0.09).toString(16).padStart(2, '0')).join('')}`
 }
+
+/** For who has chosen none: dark enough for white text. */
+export const usualColor = '#1f4b6e'
+/** Their title has no ground: it is written in the colour itself. */
+const inked = ['centered', 'left-aligned']
+
+/** All colours of a style, from the one that a business chooses. */
+export const templateColors = (code: DocumentStyle, chosen = usualColor) =>
+  ({ color: inked.includes(code) ? chosen : '#ffffff', backgroundColor: chosen, lightBackgroundColor: tintOf(chosen) })
 
 /** The template with nothing in it that could do more than colour the document, and with the style text of its colours. */
 export function styleTemplate({ code, color, backgroundColor, lightBackgroundColor, ...rest }: DocumentTemplate): DocumentTemplate {
-  const ground = colorOf(backgroundColor)
-  const colors = { color: colorOf(color), backgroundColor: ground, lightBackgroundColor: colorOf(lightBackgroundColor) ?? tintOf(ground) }
-  const rule = (mark: string, property: string, value?: string) => (value ? [`.${mark} { ${property}: ${value} }`] : [])
+  const style = codeOf(code)
+  const usual = templateColors(style, colorOf(backgroundColor))
+  const colors = {
+    color: colorOf(color) ?? usual.color, backgroundColor: usual.backgroundColor,
+    lightBackgroundColor: colorOf(lightBackgroundColor) ?? usual.lightBackgroundColor,
+  }
   return {
-    ...colors, code: codeOf(code),
+    ...colors, code: style,
     hideItemQuantitiesAllowed: rest.hideItemQuantitiesAllowed, hideItemPricesAllowed: rest.hideItemPricesAllowed,
     stylesheet: [
-      ...rule('style-color', 'color', colors.color),
-      ...rule('style-background-color', 'background-color', colors.backgroundColor),
-      ...rule('style-border-color', 'border-color', colors.color),
+      `.style-color { color: ${colors.color} }`, `.style-background-color { background-color: ${colors.backgroundColor} }`,
+      `.style-border-color { border-color: ${colors.color} }`,
     ].join('\n'),
   }
 }
@@ -51,9 +64,10 @@ export interface StyleWishes {
 export function templateWith(template: DocumentTemplate | null | undefined, wishes: StyleWishes) {
   const { styleCode, styleColor, styleBackgroundColor, hideItemQuantities, hideItemPrices, alternateItemsBackgroundColor } = wishes
   if (!Object.values(wishes).some(Boolean)) return template
+  const code = styleCode ?? template?.code
   const styled = styleTemplate({
-    ...template, code: styleCode ?? template?.code,
-    color: colorOf(styleColor) ?? template?.color,
+    // The colour of the title belongs to its style: white on a ground, else an ink.
+    ...template, code, color: colorOf(styleColor) ?? (code === template?.code ? template?.color : undefined),
     ...colorOf(styleBackgroundColor) && { backgroundColor: styleBackgroundColor, lightBackgroundColor: undefined },
   })
   const stripes = alternateItemsBackgroundColor === 'true' ? '#f4f6f4' : colorOf(alternateItemsBackgroundColor)
@@ -61,7 +75,7 @@ export function templateWith(template: DocumentTemplate | null | undefined, wish
     styled.stylesheet,
     hideItemQuantities === 'true' && '.item-quantity, .item-unit { display: none }',
     hideItemPrices === 'true' && '.item-price, .item-unit, .item-total { display: none }',
-    stripes && `.item:nth-child(even) { background-color: ${stripes} }`,
+    stripes && `article.document { --stripe: ${stripes} }`,
   ]
   return { ...styled, stylesheet: rules.filter(Boolean).join('\n') }
 }

@@ -1,0 +1,43 @@
+import { codeOf, type DocumentStyle } from '../../model/documents/documentStyle'
+import type { DocumentTemplate } from '../../model/documents/documentTemplate'
+import shared from './document.css?raw'
+
+const bar = 'style-color style-background-color'
+
+/** What differs between the styles beside their sheets. */
+export interface DocumentLook {
+  /** The class of the document. */
+  root?: string
+  /** The marks of its title. */
+  title?: string
+  /** The business heads the document, in place of a block marked "From". */
+  banner?: boolean
+  /** The marks of the business. */
+  business?: string
+}
+export const documentLooks: Record<DocumentStyle, DocumentLook> = {
+  'default': {},
+  'boxed': { root: 'boxed' },
+  'centered': { root: 'centered', title: 'style-color style-border-color', banner: true },
+  'classic': { root: 'classic', title: bar, banner: true },
+  'colored-background': { root: 'colored-background' },
+  'colored-business': { root: 'colored-business', title: bar, banner: true, business: bar },
+  'colored-items': { root: 'colored-items', title: bar },
+  'left-aligned': { root: 'left-aligned', title: 'style-color' },
+  'no-prices': { root: 'no-qty', title: bar },
+  'no-qty': { root: 'no-qty', title: bar },
+  'top-bar': { root: 'top-bar', title: bar },
+  'top-bar-large': { root: 'top-bar-large', title: bar },
+}
+
+const sheets = import.meta.glob<string>('./styles/*.css', { query: '?raw', import: 'default' })
+
+/** The style sheet of documents with this template. Two styles may share a class, so a page holds one of them at a time. */
+export async function sheetOf(template?: DocumentTemplate | null) {
+  const { stylesheet, color, backgroundColor, lightBackgroundColor } = template ?? {}
+  // The default style is the shared sheet as it stands.
+  const sheet = await sheets[`./styles/${codeOf(template?.code)}.css`]?.() ?? ''
+  const painted = sheet.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? '')
+    .replaceAll('$LIGHTBACKGROUNDCOLOR', () => lightBackgroundColor ?? '')
+  return [stylesheet, shared, painted].filter(Boolean).join('\n')
+}

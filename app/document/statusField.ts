@@ -1,0 +1,16 @@
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { dateText } from '../controls/display/dateText'
+import { findText, res } from '../core/texts/texts'
+
+const told: { [type in ProjectType]?: Status[] } = {
+  [ProjectType.Estimate]: [Status.Accepted, Status.Declined, Status.Invoiced], [ProjectType.Invoice]: [Status.Paid, Status.Overdue],
+}
+
+/** What became of a document, and when; nothing while that is open. */
+export function statusField({ typeId, status, statusModifiedOn }: Project) {
+  if (!told[typeId!]?.includes(status!)) return []
+  const date = status === Status.Overdue ? '' : dateText(statusModifiedOn, 'fulldate')
+  return [{ label: res('STATUS').replace(/\W+$/, ''), value: `${findText(`STATUS.${status}`)} ${date}`.trim() }]
+}
