@@ -178,7 +178,11 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
           const { typeId, status: now } = records.project!
           if (typeId === ProjectType.WorkJob && now === ProjectStatus.Todo) await status.updateStatus(ProjectStatus.InProgress)
         } catch (failure) {
-          await failed(failure, store)
+          await failed(failure, store, () => {
+            // What was typed after it would ask the same again.
+            writes.drop(line.id)
+            return underWait(() => loading.fetchProject())
+          })
         }
       }
       writes.run(store, line.id)

@@ -17,6 +17,11 @@ export class PromiseQueue {
     this.runNext()
   }
 
+  /** Forgets what still waits of a group. */
+  drop(group: unknown) {
+    this.queue = this.queue.filter((entry) => entry.group !== group)
+  }
+
   runNext() {
     while (!this.promise && this.queue.length) {
       const running = this.queue.shift()!.run()
