@@ -59,6 +59,17 @@ export async function newAccount(name = 'member', email = `${name}.${crypto.rand
 /** The tokens and the user of a new sign-in. */
 export const tokensOf = (email: string) => post('Token', { grant_type: 'password', client_id: 'bildora', username: email, password })
 
+/** Asks the server for an account, without a browser: const ask = await asker(email); await ask('POST', 'client', { name }) */
+export async function asker(email: string) {
+  const { access_token } = await tokensOf(email)
+  return async (method: string, path: string, body?: object) => {
+    const answer = await fetch(`${url}/vostrand/api/${path}`, {
+      method, body: JSON.stringify(body), headers: { 'Authorization': `Bearer ${access_token}`, 'Content-Type': 'application/json' },
+    })
+    return JSON.parse(await answer.text() || 'null')
+  }
+}
+
 /** A browser whose user is signed in, to a new account unless one is named. `stored` takes the place of what it would remember of that. */
 export async function member(options?: BrowserContextOptions, { email = '', ...stored }: Record<string, string> = {}) {
   const context = await person(options)
