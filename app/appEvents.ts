@@ -58,6 +58,8 @@ export function answerEvents() {
   on('chat', loadThen(() => import('./chat/showChat'), ({ showChat }, request) => showChat(request)))
   on('show-contract', loadThen(() => import('./sign-capture/showContract'),
     ({ showContract }, { project, answer }) => showContract({ project }).then(answer)))
+  on('show-template-selector', loadThen(() => import('./document/showTemplateSelector'),
+    ({ showTemplateSelector }, { answer, template }) => showTemplateSelector(template).then(answer)))
   on('select-client', loadThen(() => import('./client/selectClient'), ({ selectClient }, { answer, ...request }) => selectClient(request).then(answer)))
   on('show-contacts', loadThen(() => import('./client/clientDialogs'), ({ showContacts }, { close, ...request }) => {
     showContacts(request).then((ticked) => close?.(ticked ?? []))

@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { AccessRight } from './accessRights'
+import { documentTemplateRecord } from './documents/documentTemplate'
 import { flag, id, number, oneOf, record, text } from './record'
 
 const right = oneOf(AccessRight)
@@ -26,6 +27,6 @@ export const userSettings = record({
   email: text(255), phoneNumber: text(64),
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
   currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
-  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(record({})), productFilter: number,
+  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(documentTemplateRecord), productFilter: number,
   iCalendarEnabled: flag, iCalendarShareId: id,
 })

@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { isEditable } from '../model/accessRights'
 import type { Tax } from '../model/documents/tax'
 import { projectRecord, type Project } from '../model/documents/project'
+import { styleTemplate } from '../model/documents/documentStyle'
 import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
@@ -105,7 +106,10 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
     select tax, business ->> 'stripeUserId' as account from workspace where id = ${caller.workspace}`)!
   const { template, currency } = settingsOf(db, caller.user)
   const contract = typeId === ProjectType.Estimate || typeId === ProjectType.Invoice ? defaultContract(db, caller.workspace) : undefined
-  return { tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined, template, currency, ...contract }
+  return {
+    tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined,
+    template: template && styleTemplate(template), currency, ...contract,
+  }
 }
 
 function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: Stored, items: ShoppingItem[] | null | undefined) {

@@ -1,4 +1,4 @@
-import { computed, reactive, toRefs, type Component } from 'vue'
+import { computed, reactive, toRefs } from 'vue'
 import type { DocumentTemplate } from '../../model/documents/documentTemplate'
 import type { Tax } from '../../model/documents/tax'
 import { emailValidator } from '../../model/emailValidator'
@@ -22,11 +22,8 @@ import { settingsService, type OwnBusiness } from './settingsService'
 import { showroomService } from './showroomService'
 import { taxService } from './taxService'
 
-/** Stands in a room above, and comes with its step. */
-export const styleSelector = Object.values(import.meta.glob<Component>('../document/ProjectTemplateSelector.vue', { import: 'default' })).at(0)
-
-export type WizardStep = 'business' | 'style' | 'industry' | 'tax' | 'final'
-export const wizardSteps: WizardStep[] = ['business', ...styleSelector ? ['style' as const] : [], 'industry', 'tax', 'final']
+export const wizardSteps = ['business', 'style', 'industry', 'tax', 'final'] as const
+export type WizardStep = (typeof wizardSteps)[number]
 
 export interface WizardOptions {
   /** The step to begin with; without one the first that is unfinished. */
@@ -141,7 +138,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   const next = () => (view.edits ? close() : go(wizardSteps[wizardSteps.indexOf(view.step) + 1]))
 
   const saveStyle = () => underWait(async () => {
-    const { template } = view.user
+    // The style that stands there is chosen, too.
+    const template = view.user.template ?? { code: 'default' }
     await userService.setUserSettings({ ...await userService.getUserSettings(), template })
   }).then(next, showError)
 

@@ -12,13 +12,13 @@ export const codeOf = (code: unknown) => documentStyles.find((known) => known ==
 /** Colours become text of a style sheet, so nothing else may stand in their place. They are written #27692b. */
 export function colorOf(text: unknown) {
   const [digits] = /^[\da-f]+$/i.exec(String(text ?? '').replace(/^#/, '')) ?? []
-  return digits && [3, 6].includes(digits.length) ? `#${digits.toLowerCase()}` : undefined
+  if (digits?.length === 6) return `#${digits.toLowerCase()}`
+  return digits?.length === 3 ? `#${digits.toLowerCase().replace(/./g, '$&$&')}` : undefined
 }
 
 /** A ground for dark text, of the same hue. */
 function tintOf(color: string) {
-  const digits = color.length === 4 ? [...color.slice(1)].map((digit) => digit + digit) : color.slice(1).match(/../g)!
-  const parts = digits.map((digit) => parseInt(digit, 16))
+  const parts = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16))
   // A dark colour would come out grey.
   const full = 255 / (Math.max(...parts) || 1)
   return `#${parts.map((part) => Math.round(249 - (255 - part * full) * 0.09).toString(16).padStart(2, '0')).join('')}`
