@@ -13,8 +13,9 @@ test('a visitor asks the support, with a picture, and is answered in the same ch
   await question.getByText('Please leave your email address').waitFor()
 
   await question.getByRole('button', { name: 'Attach an image or a file' }).click()
+  const chooser = visitor.waitForEvent('filechooser')
   await visitor.getByRole('button', { name: 'Attach an image', exact: true }).click()
-  await visitor.locator('.photos input').setInputFiles([{ name: 'wall.png', mimeType: 'image/png', buffer: picture }])
+  await (await chooser).setFiles([{ name: 'wall.png', mimeType: 'image/png', buffer: picture }])
   await question.getByRole('button', { name: /wall/ }).first().waitFor()
   const asked = `What is this? ${crypto.randomUUID()}`
   await question.locator('#chatMsgInput').fill(asked)
