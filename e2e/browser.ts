@@ -80,3 +80,13 @@ export async function member(options?: BrowserContextOptions, { email = '', ...s
   }, { Token, RefreshToken, UserId: String(userId), UserName, Email: email, ...stored })
   return context
 }
+
+/** Writes a signature into the pad that is open. */
+export async function sign(page: Page) {
+  const pad = (await page.locator('.sign-capture canvas').first().boundingBox())!
+  await page.mouse.move(pad.x + 40, pad.y + 60)
+  await page.mouse.down()
+  for (let step = 1; step < 12; step++) await page.mouse.move(pad.x + 40 + step * 15, pad.y + 60 + (step % 3) * 25)
+  await page.mouse.up()
+  await page.getByRole('button', { name: 'Save' }).click()
+}

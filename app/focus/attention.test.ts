@@ -21,7 +21,7 @@ function enter(userName: string | null, showroomId?: number) {
 
 beforeEach(() => {
   enter(null)
-  getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'feed-msg', 'overdue-event'))
+  getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'settings-nowhere', 'overdue-event'))
 })
 
 test('a guest is welcomed without a request; the server is asked every minute for who is signed in, and what leads nowhere is left out', async () => {
