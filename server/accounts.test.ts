@@ -85,7 +85,7 @@ test('one address cannot fill the server with guests, and settings cannot grow f
 
   const fill = async (address: string) => {
     const statuses = []
-    for (const field of ['a', 'b', 'c']) statuses.push((await ann.ask(address, { [field]: 'x'.repeat(30_000) })).status)
+    for (const field of ['a', 'b', 'c']) statuses.push((await ann.ask(address, { name: 'Roy', [field]: 'x'.repeat(30_000) })).status)
     return statuses
   }
   for (const address of ['PUT user', 'PUT tax', 'PUT showroomsettings']) expect(await fill(address)).toEqual([200, 200, 413])

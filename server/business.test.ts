@@ -43,8 +43,8 @@ test('the home screen gets its tiles, and the attention list what the rooms have
   })
   const { dashboard, ...rest } = (await ask('GET homecontent?ver=1.702&lang=fr&platform=web')).data
   expect(rest).toEqual({ partial: false })
-  expect(dashboard.rows.map((row: { type: string }) => row.type)).toEqual(['focus', 'quick-actions'])
-  expect((await ask('GET dashboard?skip=2')).data).toEqual({ dashboard: { rows: [] }, partial: false })
+  expect(dashboard.rows.map((row: { type: string }) => row.type)).toEqual(['focus', 'quick-actions', 'search'])
+  expect((await ask('GET dashboard?skip=3')).data).toEqual({ dashboard: { rows: [] }, partial: false })
 
   const ann = await person('ann@example.com')
   expect((await ann.ask('GET focus')).data.items.map((item: { focusType: string }) => item.focusType)).toEqual(['a', 'b'])

@@ -18,7 +18,11 @@ export function clientStore(frame: Frame) {
     computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'draftOn', 'postedOn'],
     shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'] },
 
-    save({ ask, old, next: { status, name } }) {
+    save({ ask, old, next: { status, name, parentClientId } }) {
+      if (ask && parentClientId && parentClientId !== old?.parentClientId) {
+        const parent = db.get(sql`select id from client where id = ${parentClientId} and workspace = ${ask.caller?.workspace}`)
+        if (!parent) throw notFound()
+      }
       const now = new Date().toISOString()
       const draftOn = old ? old.draftOn : ask?.query.isdraft && now
       return {

@@ -9,7 +9,7 @@ test('a create that is tried again makes one record, also while the first try st
   let charged = 0
   let card: 'good' | 'refused' = 'refused'
   const payments: Room = (house) => {
-    const payments = resource(house, 'payment', { record: record({ amount: number }) })
+    const payments = resource(house, 'deposit', { record: record({ amount: number }) })
     payments.routes()
     house.route('POST charge', 'user', async (ask) => {
       await new Promise((done) => setTimeout(done, 20))
@@ -17,7 +17,7 @@ test('a create that is tried again makes one record, also while the first try st
       charged++
       return () => payments.create(ask, ask.body)
     })
-    house.route('GET payments', 'user', (ask) => payments.list(ask).total)
+    house.route('GET deposits', 'user', (ask) => payments.list(ask).total)
   }
   const { guest } = await testHouse({ rooms: [payments] })
   const [ann, bob] = [await guest(), await guest()]
@@ -26,9 +26,9 @@ test('a create that is tried again makes one record, also while the first try st
   card = 'good'
   const answers = await Promise.all([charge(), charge(), charge()])
   expect(answers.map(({ data }) => data)).toEqual(Array(3).fill({ id: 1, userId: 1, amount: 5 }))
-  expect([charged, (await ann.ask('GET payments')).data]).toEqual([1, 1])
+  expect([charged, (await ann.ask('GET deposits')).data]).toEqual([1, 1])
 
-  for (const _again of [1, 2]) expect((await ann.ask('POST payment?requestKey=k1', { amount: 7 })).data.id).toBe(2)
-  expect((await bob.ask('POST payment?requestKey=k1', { amount: 9 })).data).toMatchObject({ id: 3, amount: 9 })
-  expect((await ann.ask('POST payment', { amount: 7 })).data.id).toBe(4)
+  for (const _again of [1, 2]) expect((await ann.ask('POST deposit?requestKey=k1', { amount: 7 })).data.id).toBe(2)
+  expect((await bob.ask('POST deposit?requestKey=k1', { amount: 9 })).data).toMatchObject({ id: 3, amount: 9 })
+  expect((await ann.ask('POST deposit', { amount: 7 })).data.id).toBe(4)
 })

@@ -38,6 +38,8 @@ test('one answer fills all tabs; pages go on from what is there, also after a fa
 })
 
 test('a search asks half a second after the last key, in all statuses, and an older answer never wins', async () => {
+  // Only the clock of this test counts here.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const answers: ((lists: Lists<{ id: number }>) => void)[] = []
   const ask = vi.fn((_: ListQuery) => new Promise<Lists<{ id: number }>>((answer) => answers.push(answer)))
   const list = inScope(() => pagedList('test', ask, { tab: ref<ListTab>('found'), status: ref(11), searchSize: 50 }))
@@ -52,6 +54,6 @@ test('a search asks half a second after the last key, in all statuses, and an ol
   expect(ask.mock.lastCall).toEqual([{ filter: 'ro', statusFilter: undefined, skip: 0, take: 50 }])
   answers[1]({ found: { items: [{ id: 2 }], total: 1 } })
   answers[0]({ found: { items: [{ id: 1 }], total: 1 } })
-  await settled()
+  await vi.advanceTimersByTimeAsync(0)
   expect(list.items).toEqual([{ id: 2 }])
 })
