@@ -1,6 +1,6 @@
 import { reactive, toRaw } from 'vue'
 import type { Project } from '../../model/documents/project'
-import { getElementName, getFormElementFromId, isSection, newDesign } from '../../model/forms/elementTree'
+import { getElementById, getElementName, getFormElementFromId, isSection, newDesign } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
 import { deepClone } from '../../model/objects'
 import '../controls/events'
@@ -48,7 +48,8 @@ export function filledTemplate({ businessId, home, sent }: Request) {
 
   /** One that a document holds. The document keeps its answers until the new ones are stored. */
   function takeElement({ design }: Project, elementId: number | string) {
-    const element = deepClone(getFormElementFromId(design, elementId))
+    const known = getElementById(design, elementId)
+    const element = deepClone(known?.__type === ElementType.Section ? known : getFormElementFromId(design, elementId))
     if (element) view.project = { id: -1, design: element }
     recalculate()
   }
@@ -66,7 +67,7 @@ export function filledTemplate({ businessId, home, sent }: Request) {
 
   function title() {
     const { project } = view
-    return isSection(project?.design) ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
+    return isSection(project?.design) || project?.design?.__type === ElementType.Section ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
   }
 
   return { view, recalculate, fetchTemplate, takeElement, title }

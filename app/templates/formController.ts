@@ -11,7 +11,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { updateTitle } from '../core/navigation/head'
-import { navigateTo, navigateToFrom } from '../core/navigation/navigation'
+import { changeQuery, navigateTo, navigateToFrom } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { createOnce } from '../core/records/createOnce'
@@ -102,6 +102,7 @@ export function formController() {
     const merged = await addToProject(view.home!, form.project!, elementId)
     if (!merged) return
     shoppingList.globalSelectedGroup = { projectId: id!, id: merged.elementId }
+    for (const name of ['projectId', 'elementId']) changeQuery(name, null, false)
     if (isNewProjectId(projectId)) navigateTo(`/estimate/${id}`, {})
     else broadcast('return-url', { projectId: id! })
   }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, toRaw, toRefs, watch } from 'vue'
+import { computed, nextTick, reactive, ref, toRaw, toRefs, watch } from 'vue'
 import type { CustomItem } from '../../model/documents/customItem'
 import { itemConstants } from '../../model/documents/itemConstants'
 import { ItemAccess } from '../../model/documents/productItem'
@@ -83,7 +83,7 @@ export function templateEditController() {
       await underWait(readTemplate)
       changeQuery('cloneProductMappingId', null, false)
       accessBefore = item.accessRight
-      buildData(project.design)
+      nameProperties()
       forgetChanges()
       view.isLoaded = true
       calculate()
@@ -99,15 +99,21 @@ export function templateEditController() {
   const calculation = newestOnly()
   /** The script is tried on the answers that stand there as defaults. Of what it does to them the template keeps nothing. */
   async function calculate() {
+    nameProperties()
     const isNewest = calculation()
     const error = await formService.calculate(deepClone(project), -1)
       .then(() => undefined, (failure) => ({ text: getMessageFromRes(failure), line: failure.data?.line }))
     if (isNewest()) view.error = error
   }
-  watch(() => project.design, (design) => {
-    if (!view.isLoaded) return
-    buildData(design)
-    typing.run(calculate)
+  /** Names the properties of the elements, which is no change of the author's. */
+  function nameProperties() {
+    isNaming = true
+    buildData(project.design)
+    nextTick(() => { isNaming = false })
+  }
+  let isNaming = false
+  watch(() => project.design, () => {
+    if (view.isLoaded && !isNaming) typing.run(calculate)
   }, { deep: true })
 
   // ---- Elements ----

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest'
+import { ElementType } from '../../model/forms/elementType'
+import { endPopup } from '../core/dialogs/messages'
+import { http } from '../core/requests/http'
+import { sendRequest } from './sendRequest'
+
+test('a request that failed on its way goes on with what exists, and with the newest answers', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const made: string[] = []
+  let isDown = true
+  const answer = async (name: string) => {
+    made.push(name)
+    if (name === 'request' && isDown) throw { status: 500, data: { errorMsg: 'Down' } }
+    return { id: 7, element: { id: 3 }, elementId: 3 }
+  }
+  vi.spyOn(http, 'get').mockResolvedValue('5')
+  vi.spyOn(http, 'post').mockImplementation((url, _, query) => {
+    const { elementId } = { elementId: undefined, ...query }
+    return answer(elementId ? `${url} again ${elementId}` : url) as never
+  })
+  vi.spyOn(http, 'send').mockImplementation(async ({ url }) => ({ data: await answer(url) }) as never)
+
+  const project = { id: 9, name: 'Deck', design: { __type: ElementType.Form, name: 'Deck' } }
+  expect(await sendRequest({ businessId: 4, project })).toBe(false)
+  isDown = false
+  const sent = vi.fn()
+  sendRequest({ businessId: 4, project }).then(sent)
+  await vi.waitFor(() => {
+    endPopup()
+    expect(sent).toBeCalledWith(true)
+  })
+  expect(made).toEqual(['client', 'project', 'projectmerge/7', 'project/7', 'request', 'projectmerge/7 again 3', 'project/7', 'request'])
+})
