@@ -26,6 +26,9 @@ export function withAnswer<D extends Design>(stored: D, sent: Design, id: string
   return design
 }
 
+/** The groups of uploads that the answers of a design name. */
+export const pictureGroups = (design: Design) => allElements(design).map(({ value }) => value).filter((value) => typeof value === 'number')
+
 /** Pictures of a copied form are copies, too: their new ids stand where the old ones stood. */
 export function withUploads<D extends Design>(design: D, ids: Map<number, number>) {
   for (const element of allElements(design)) {

@@ -14,7 +14,7 @@ import type { House } from './core/house'
 import { check, forbidden } from './core/refusal'
 import type { MemberAsk } from './core/route'
 import { defaultContract } from './contract'
-import { withUploads } from './design'
+import { pictureGroups, withUploads } from './design'
 import { contentFields, isTask } from './documentRules'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { scheduleCopy } from './paymentSchedules'
@@ -86,7 +86,9 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   addLines(house, ask, made, sent.items)
 
   if (source) {
-    const ids = uploads.copy(uploadTypes, source.project.id, { id: made.id, workspace: caller.workspace, user: caller.user })
+    // Among the pictures of a template lie those of everybody who filled it in.
+    const groups = source.project.typeId === ProjectType.Form ? pictureGroups(made.design) : undefined
+    const ids = uploads.copy(uploadTypes, source.project.id, { id: made.id, workspace: caller.workspace, user: caller.user }, groups)
     if (ids.size) documents.put(made.id, { design: withUploads(made.design, ids) })
     const event = sources[source.project.typeId ?? ProjectType.Estimate]
     if (event) noteEvent(db, made.id, event, source.project.id)

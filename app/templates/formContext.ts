@@ -18,6 +18,8 @@ export interface FormProps {
   readOnly?: boolean
   /** Of a printed page: held until the pictures are there. */
   wait?: PageWait | null
+  /** Of a template that is being written: stores it before it gets its first picture. */
+  ensureStored?: () => Promise<unknown>
   /** The event `change`: an element was answered. What its listener answers is awaited where something must be stored first. */
   onChange?: (element: FormElement) => unknown
 }

@@ -19,7 +19,7 @@ export function showTemplateBuilder({ items }: { items?: ShoppingItem[] | null }
   async function create(name: string) {
     project.design.name = name
     try {
-      await underWait(() => store(Object.assign(project, { name }), item))
+      await underWait(() => store.save(Object.assign(project, { name }), item))
       return true
     } catch (failure) {
       handleCustomItemError(failure)

@@ -48,6 +48,8 @@ export function templateEditController() {
     error: undefined as { text: string, line?: number } | undefined,
   })
   let accessBefore = item.accessRight
+  /** The template that this one is a copy of. */
+  let source: Project['id']
 
   const state = () => JSON.stringify([project.name, project.description, project.design, item.accessRight])
   let stored = ''
@@ -74,6 +76,7 @@ export function templateEditController() {
     const { id: projectId, description, design } = isOwn
       ? await projectService.getProject(found.projectId).then(deepClone)
       : await formService.getTemplate(found.projectId)
+    if (!isOwn) source = projectId
     Object.assign(project, { id: isOwn ? projectId : undefined, name: name ?? found.label, description, design: design ?? newForm() })
     projectService.clearCache({ id: projectId })
   }
@@ -144,6 +147,9 @@ export function templateEditController() {
   // ---- Saving ----
 
   const store = templateStore()
+  /** Pictures that the template shows need it to be there. */
+  const ensureStored = () => underWait(() => store.create(project, source))
+
   async function save() {
     const isPublished = item.accessRight === ItemAccess.Public && accessBefore !== ItemAccess.Public
     if (isPublished && !await confirmPublishItem()) return
@@ -151,7 +157,7 @@ export function templateEditController() {
     const { design } = project
     Object.assign(design!, { name: project.name, data: buildData(design) })
     try {
-      await underWait(() => store(project, item))
+      await underWait(() => store.save(project, item, source))
       leave(isNew ? `/template/${project.id}` : undefined)
     } catch (failure) {
       handleCustomItemError(failure)
@@ -210,7 +216,7 @@ export function templateEditController() {
   let lastKey = 0
 
   return reactive({
-    ...toRefs(view), menu, addNew, removeOne, upload,
+    ...toRefs(view), menu, ensureStored, addNew, removeOne, upload,
     picture: computed(() => `/${serverUrls.baseUrl()}images/${item.customItemId}-512x512.jpg?decache=${pictures.value}`),
     chooseIndustries: () => chooseTrades(item, (services) => { item.services = services }),
     elements: computed(() => elementsInOrder(project.design!).slice(1)),

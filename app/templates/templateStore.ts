@@ -1,40 +1,43 @@
 import type { CustomItem } from '../../model/documents/customItem'
 import type { Project } from '../../model/documents/project'
+import { deepClone } from '../../model/objects'
 import { createOnce } from '../core/records/createOnce'
 import { productService } from '../products/productService'
+import { followDesign } from '../project/designAnswers'
 import { projectService } from '../project/projectService'
 
 /** Stores a template, and the item by which the catalogue finds it. Whoever tries again goes on with what exists already.
  *    const store = templateStore()
- *    await store(project, item) */
+ *    await store.save(project, item) */
 export function templateStore() {
   const [onceProject, onceItem] = [createOnce(), createOnce()]
   let isRetry = false
 
-  /** A creation whose answer was lost has stored what was there then, so a retry saves what is there now. */
-  async function store<Id>(id: Id | undefined, create: () => Promise<Id>, save: (id: Id) => Promise<unknown>) {
-    const stored = id || await create()
-    if (id || isRetry) await save(stored)
-    return stored
+  /** `source` is the template that it is a copy of, whose pictures are copied along. */
+  async function create(project: Project, source?: Project['id']) {
+    const follow = followDesign(project.design)
+    const sent = deepClone({ ...project, id: source })
+    const { id, design } = await onceProject((requestKey) => projectService.createProject(sent, { requestKey }))
+    follow(sent.design, design)
+    project.id = id
   }
 
-  return async (project: Project, item: CustomItem) => {
-    try {
-      project.id = await store(
-        project.id,
-        () => onceProject((requestKey) => projectService.createProject(project, { requestKey })).then(({ id }) => id),
-        (id) => projectService.updateProject({ ...project, id }, ['name', 'description', 'design']),
-      )
-      const projectId = Number(project.id)
-      const entry = { ...item, projectId, label: project.name, description: project.description?.slice(0, 2048) }
-      item.customItemId = await store(
-        item.customItemId,
-        () => onceItem((requestKey) => productService.createCustomItem(entry, { projectId, requestKey }))
-          .then(({ customItemId }) => customItemId),
-        (customItemId) => productService.saveCustomItem({ ...entry, customItemId }, projectId),
-      )
-    } finally {
-      isRetry = true
+  async function save(project: Project, item: CustomItem, source?: Project['id']) {
+    // A creation whose answer was lost has stored what was there then.
+    const wasTried = isRetry
+    isRetry = true
+    const isNew = !project.id
+    if (isNew) await create(project, source)
+    if (!isNew || wasTried) await projectService.updateProject(project, ['name', 'description', 'design'])
+
+    const projectId = Number(project.id)
+    const entry = { ...item, projectId, label: project.name, description: project.description?.slice(0, 2048) }
+    const isNewItem = !item.customItemId
+    if (isNewItem) {
+      item.customItemId = (await onceItem((requestKey) => productService.createCustomItem(entry, { projectId, requestKey }))).customItemId
     }
+    if (!isNewItem || wasTried) await productService.saveCustomItem({ ...entry, customItemId: item.customItemId }, projectId)
   }
+
+  return { create, save }
 }

@@ -3,6 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ShoppingItemOp } from '../../model/documents/shoppingItem'
 import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
+import { sql } from '../core/database'
 import { testHouse } from '../core/testHouse'
 
 const deck: FormElement = {
@@ -57,8 +58,8 @@ test('a filled template becomes a part of a document; answered anew it keeps wha
   expect((await merge(framed(deck))).status).toBe(400)
 })
 
-test('whoever may fill in a template adds pictures, which go along into the document', async () => {
-  const { ann, create, read } = await office()
+test('whoever may fill in a template adds pictures, which go along into the document, and into no copy of the template', async () => {
+  const { db, ann, create, read } = await office()
   const template = await create({ typeId: ProjectType.Form, name: 'Deck', design: deck })
   const { data: sheet } = await ann.ask('POST scrub', { projectId: template.id, type: 'form', lines: [] })
   const filled = { ...deck, children: [deck.children![0], { ...deck.children![1], value: sheet.id }] }
@@ -67,6 +68,9 @@ test('whoever may fill in a template adds pictures, which go along into the docu
   const { value } = (await read(id)).design.children[0].children[1]
   expect(value).not.toBe(sheet.id)
   expect((await ann.ask(`GET uploadlist/${value}?type=form`)).data.images).toMatchObject([{ projectId: id, refId: value }])
+
+  const copy = await create(template)
+  expect(db.all(sql`select record from upload where record in (${template.id}, ${copy.id})`)).toEqual([{ record: template.id }])
 })
 
 test('a whole document is added as it is stored, and the scripts of its forms run when they are asked to', async () => {

@@ -4,7 +4,7 @@ import { addElement, allElements, getElementById, newDesign, validateUniqueName 
 import type { FormElement } from '../../model/forms/formElement'
 import type { House } from '../core/house'
 import type { Ask } from '../core/route'
-import { withUploads } from '../design'
+import { pictureGroups, withUploads } from '../design'
 import type { StoredDocument } from '../documentStore'
 import { calculateForm, formsOf, mergeLines } from './calculation'
 
@@ -78,6 +78,5 @@ export async function executeScripts(house: House, ask: Ask, id: string) {
 
 /** The pictures of a form are handed to the document that it becomes a part of. */
 export function copyPictures({ uploads }: House, element: FormElement, from: number, to: { id: number, workspace: number, user: number }) {
-  const groups = allElements(element).map(({ value }) => value).filter((value) => typeof value === 'number')
-  withUploads(element, uploads.copy(['form', 'template'], from, to, groups))
+  withUploads(element, uploads.copy(['form', 'template'], from, to, pictureGroups(element)))
 }
