@@ -1,3 +1,4 @@
+import { nextTick } from 'vue'
 import { freezesWith } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
@@ -111,6 +112,9 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     }
+    // The browser announces a print that a script asks for too late to draw what is missing.
+    await nextTick()
+    dispatchEvent(new Event('beforeprint'))
     // What the wait lay over the page is gone by then.
     setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
   }

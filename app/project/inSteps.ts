@@ -1,4 +1,4 @@
-import { computed, ref, watch } from 'vue'
+import { computed, onScopeDispose, ref, watch } from 'vue'
 import { shell } from '../core/navigation/shell'
 
 const step = 30
@@ -9,5 +9,9 @@ export function inSteps<Entry>(entries: () => Entry[]) {
   watch(() => drawn.value < entries().length && drawn.value, (isShort) => {
     if (isShort) setTimeout(() => { drawn.value += step })
   }, { immediate: true, flush: 'post' })
+  // What is printed from a screen has all, too.
+  const drawAll = () => { drawn.value = Infinity }
+  addEventListener('beforeprint', drawAll)
+  onScopeDispose(() => removeEventListener('beforeprint', drawAll))
   return computed(() => (drawn.value < entries().length ? entries().slice(0, drawn.value) : entries()))
 }
