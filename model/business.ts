@@ -1,11 +1,11 @@
 import * as v from 'valibot'
-import { flag, id, number, record, text } from './record'
+import { flag, id, optionalNumber, record, text } from './record'
 
 /** A business as its owner edits it: what clients see of it, and how they may pay. */
 export const businessSettings = record({
   name: text(512), businessType: text(32), logoId: id, companyId: text(128),
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
-  latitude: number, longitude: number, tel1: text(32), tel2: text(32), email: text(512), website: text(8000),
+  latitude: optionalNumber, longitude: optionalNumber, tel1: text(32), tel2: text(32), email: text(512), website: text(8000),
   about: text(65_536), bio: text(65_536),
   published: flag, publishedOnDirectory: flag,
   payPalPaymentAllowed: flag, merchantEmail: text(512), merchantId: text(128), merchantPhone: text(32), merchantCurrency: text(8),

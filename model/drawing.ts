@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { id, number, record, text } from './record'
+import { id, optionalNumber, record, text } from './record'
 
 export enum DrawingObjectType { Line = 1, Text = 2 }
 
@@ -11,21 +11,21 @@ export const drawingObjectRecord = record({
   /** rgba(255,0,0,1.0) */
   color: text(64),
   /** Widths and sizes are those of a picture shown 1024 pixels wide. */
-  penWidth: number,
+  penWidth: optionalNumber,
   /** Of a label the upper left corner. */
   points,
-  fontSize: number,
+  fontSize: optionalNumber,
   text: text(512),
 })
 export type DrawingObject = v.InferOutput<typeof drawingObjectRecord>
 
 /** What was drawn over a picture, or a signature. */
 export const scrubRecord = record({
-  id: number,
+  id: optionalNumber,
   /** The record that owns the picture: its share id, else its id. */
   projectId: id,
   /** The picture. */
-  refId: number,
+  refId: optionalNumber,
   type: text(32),
   /** Strokes of older drawings, which are always blue. */
   lines: v.nullish(v.array(record({ line: points }))),

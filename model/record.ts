@@ -10,21 +10,21 @@ export function record<Fields extends v.ObjectEntries>(fields: Fields) {
 }
 
 /** A number that may come as digit text. */
-export const digits = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())
+export const requiredNumber = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())
 
 // What most fields are, where each may be missing: { name: text(255), paid: flag, total: number }
 // @__NO_SIDE_EFFECTS__
 export function text(length: number) {
   return v.nullish(v.pipe(v.string(), v.maxLength(length)))
 }
-export const number = v.nullish(digits)
+export const optionalNumber = v.nullish(requiredNumber)
 export const flag = v.nullish(v.boolean())
 export const id = v.nullish(v.union([v.string(), v.number()]))
 // @__NO_SIDE_EFFECTS__
 export function oneOf<Member extends number>(values: Record<string, Member | string>) {
-  return v.nullish(v.pipe(digits, v.custom<Member>((value) => typeof values[String(value)] === 'string')))
+  return v.nullish(v.pipe(requiredNumber, v.custom<Member>((value) => typeof values[String(value)] === 'string')))
 }
 // @__NO_SIDE_EFFECTS__
 export const list = <Entry extends v.GenericSchema>(entry: Entry) => v.nullish(v.array(entry))
 // @__NO_SIDE_EFFECTS__
-export const between = (min: number, max: number) => v.nullish(v.pipe(digits, v.minValue(min), v.maxValue(max)))
+export const between = (min: number, max: number) => v.nullish(v.pipe(requiredNumber, v.minValue(min), v.maxValue(max)))

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { AccessRight } from './accessRights'
 import { documentTemplateRecord } from './documents/documentTemplate'
-import { flag, id, number, oneOf, record, text } from './record'
+import { flag, id, optionalNumber, oneOf, record, text } from './record'
 
 const right = oneOf(AccessRight)
 
@@ -11,9 +11,9 @@ export const userProfile = record({
   projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
   forms: right, accounts: right, jobsPrices: right,
   canInvite: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
-  backgroundGPSFreqSec: number, backgroundGPSKeepOnHighFreq: flag,
-  defaultAppointmentDurationSec: number, defaultAppointmentInBetweenTimeSec: number,
-  defaultInvoiceDueTerm: number,
+  backgroundGPSFreqSec: optionalNumber, backgroundGPSKeepOnHighFreq: flag,
+  defaultAppointmentDurationSec: optionalNumber, defaultAppointmentInBetweenTimeSec: optionalNumber,
+  defaultInvoiceDueTerm: optionalNumber,
   allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
   allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
   defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
@@ -27,6 +27,6 @@ export const userSettings = record({
   email: text(255), phoneNumber: text(64),
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
   currency: text(8), unitSystem: v.nullish(v.picklist(['imperial', 'international'])), lang: v.nullish(v.picklist(['en', 'fr', 'es'])),
-  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(documentTemplateRecord), productFilter: number,
+  analyticsEnabled: flag, dateOfBirth: v.nullish(v.string()), template: v.nullish(documentTemplateRecord), productFilter: optionalNumber,
   iCalendarEnabled: flag, iCalendarShareId: id,
 })

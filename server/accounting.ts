@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
-import { digits, list, text } from '../model/record'
+import { requiredNumber, list, text } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
@@ -12,7 +12,7 @@ import { issueToken, readToken, renewToken } from './core/tokens'
 import { DocumentEvent, noteEvent } from './eventLog'
 
 const quarter = 90 * 24 * 3600
-const wish = v.object({ projectIds: list(digits), state: text(255), code: text(255), redirectUrl: text(8192) })
+const wish = v.object({ projectIds: list(requiredNumber), state: text(255), code: text(255), redirectUrl: text(8192) })
 
 /** Hands documents over to accounting. That service needs a contract, so a page of this server stands in for its sign-in. */
 export function accounting({ route, db, documents }: House) {

@@ -2,7 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import * as v from 'valibot'
 import { TeamRole } from '../model/accessRights'
 import { emailValidator } from '../model/emailValidator'
-import { flag, number, text } from '../model/record'
+import { flag, optionalNumber, text } from '../model/record'
 import { userSettings } from '../model/userRecords'
 import { attempts, crowd } from './core/attempts'
 import { addUser, bearerOf, guestOf } from './core/callers'
@@ -21,7 +21,7 @@ const grant = v.object({ grant_type: typed, username: typed, password: typed, re
 const registration = v.object({
   Email: typed, Password: typed, ConfirmPassword: typed,
   Lang: userSettings.entries.lang, AnalyticsEnabled: flag, TimeZone: text(64),
-  LocationName: typed, Latitude: number, Longitude: number, PreferredStoreId: number, Country: typed,
+  LocationName: typed, Latitude: optionalNumber, Longitude: optionalNumber, PreferredStoreId: optionalNumber, Country: typed,
 })
 
 /** Guests and accounts: who somebody is, and how they stay signed in. */
@@ -133,7 +133,7 @@ export const passwordFault = (password: string): TextKey | undefined => (passwor
 function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders, user: number) {
   const guest = guestOf(db, headers)
   if (!guest) return
-  db.together(() => {
+  db.transaction(() => {
     const rowOf = (id: number) =>
       db.get<{ workspace: number, settings: string, location: string | null }>(sql`select workspace, settings, location from user where id = ${id}`)!
     const [from, to] = [rowOf(guest), rowOf(user)]

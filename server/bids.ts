@@ -7,7 +7,7 @@ import { ProjectType } from '../model/documents/projectType'
 import { emailValidator } from '../model/emailValidator'
 import { ElementType } from '../model/forms/elementType'
 import { allElements } from '../model/forms/elementTree'
-import { digits, id, number } from '../model/record'
+import { requiredNumber, id, optionalNumber } from '../model/record'
 import { bidOf, bidTables, closeLate, followBids, isOpen, isSent, leadOf, requestOf } from './bidStore'
 import { attempts } from './core/attempts'
 import { nearestFirst } from './core/cities'
@@ -30,8 +30,8 @@ const mostVisits = 5
 const placed = <T extends { latitude?: number | null, longitude?: number | null }>(list: (T | undefined)[]) =>
   list.filter((one): one is T & { latitude: number, longitude: number } => !!one?.latitude && !!one.longitude)
 
-const wishRecord = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: number })
-const answerRecord = v.object({ projectId: id, status: v.pipe(digits, v.picklist([Accepted, Declined])) })
+const wishRecord = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: optionalNumber })
+const answerRecord = v.object({ projectId: id, status: v.pipe(requiredNumber, v.picklist([Accepted, Declined])) })
 
 /** Requests for proposal, the leads that their recipients get, and the bids that come back. */
 export function bids(house: House) {

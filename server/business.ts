@@ -5,7 +5,7 @@ import { businessSettings, type BusinessSettings, type Showroom } from '../model
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { taxRecord, type Tax } from '../model/documents/tax'
-import { sql, word } from './core/database'
+import { sql, identifier } from './core/database'
 import type { House } from './core/house'
 import { check, merged, notFound, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
@@ -24,13 +24,13 @@ const shownToClients = [
 /** The business that a workspace becomes once its owner has described it. */
 export function business({ route, db, links, documents }: House) {
   const textOf = (workspace: number, part: 'business' | 'tax') =>
-    db.get<{ text: string | null }>(sql`select ${word(part)} as text from workspace where id = ${workspace}`)!.text
+    db.get<{ text: string | null }>(sql`select ${identifier(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {
     const text = textOf(workspace, part)
     return text ? JSON.parse(text) as T : undefined
   }
   function write(workspace: number, part: 'business' | 'tax', change: object) {
-    db.run(sql`update workspace set ${word(part)} = ${merged(textOf(workspace, part), change)} where id = ${workspace}`)
+    db.run(sql`update workspace set ${identifier(part)} = ${merged(textOf(workspace, part), change)} where id = ${workspace}`)
   }
 
   /** With what the server alone knows. A business without an id is yet to be described. */

@@ -1,5 +1,5 @@
 import { ClientStatus, clientRecord } from '../model/client'
-import { sql, word } from './core/database'
+import { sql, identifier } from './core/database'
 import type { Frame } from './core/frame'
 import { notFound } from './core/refusal'
 import { resource } from './core/resource'
@@ -43,7 +43,7 @@ export function clientStore(frame: Frame) {
   /** Whatever a room keeps under the id of a client. */
   const tables = () => db.all<{ name: string }>(sql`
     select name from sqlite_master as entry where type = 'table'
-    and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`).map(({ name }) => word(name))
+    and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`).map(({ name }) => identifier(name))
   const belongsTo = (field: string, id: number) => sql`cast(data ->> ${field} as integer) = ${id}`
   const fields = ['clientId', 'parentClientId']
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { ChatMessage } from '../model/chat'
 import type { Comment } from '../model/comment'
-import { digits, number, record, text } from '../model/record'
+import { requiredNumber, optionalNumber, record, text } from '../model/record'
 import { sql, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
@@ -10,7 +10,9 @@ import type { Ask, MemberAsk } from './core/route'
 import { contentOf, latestOf, shown, summary } from './messages'
 import { people } from './people'
 
-const noteRecord = record({ clientId: number, projectId: number, msg: text(8192), uploadGroup: number, createdOn: text(32) })
+const noteRecord = record({
+  clientId: optionalNumber, projectId: optionalNumber, msg: text(8192), uploadGroup: optionalNumber, createdOn: text(32),
+})
 const comment = v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(8192)) })
 
 /** What people write about a document, and the private notes of a business about its clients: one list, which screens show as comments
@@ -47,7 +49,7 @@ export function comments(house: House) {
     return { msgs: ofClient(ask, ask.query.clientId).slice(take < 0 ? 0 : -take) }
   })
   route('POST note', 'clients', (ask) => {
-    const { clientId } = check(v.object({ clientId: digits }), ask.body)
+    const { clientId } = check(v.object({ clientId: requiredNumber }), ask.body)
     add(ask, { clientId: clients.own(ask, clientId).id, ...contentOf(house, ask) })
   })
 }

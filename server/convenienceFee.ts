@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { roundMoney } from '../model/money'
-import { digits, number } from '../model/record'
+import { requiredNumber, optionalNumber } from '../model/record'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 
@@ -8,7 +8,7 @@ import { check } from './core/refusal'
 export const convenienceFee = ({ settings }: House, amount: number) => roundMoney(amount * settings.convenienceFee / 100)
 
 export function convenienceFees(house: House) {
-  const payment = v.object({ amount: digits, tipAmount: number })
+  const payment = v.object({ amount: requiredNumber, tipAmount: optionalNumber })
 
   house.route('POST conveniencefee', 'public', ({ body }) => {
     const { amount, tipAmount } = check(payment, body)

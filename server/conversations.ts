@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { ChatEventType, type Conversation } from '../model/chat'
 import { FocusPriority } from '../model/focus'
-import { digits, number, record, text } from '../model/record'
+import { requiredNumber, optionalNumber, record, text } from '../model/record'
 import { channelThread, directThread } from './chat'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -13,8 +13,10 @@ import { feedThread } from './feeds'
 import { addMessage, summary, type Message, type Thread } from './messages'
 import { people } from './people'
 
-const channelRecord = record({ name: text(1024), clientId: number, projectId: number })
-const wanted = v.object({ name: text(1024), clientId: v.optional(digits), projectId: v.optional(digits), forceNew: v.optional(v.string()) })
+const channelRecord = record({ name: text(1024), clientId: optionalNumber, projectId: optionalNumber })
+const wanted = v.object({
+  name: text(1024), clientId: v.optional(requiredNumber), projectId: v.optional(requiredNumber), forceNew: v.optional(v.string()),
+})
 
 const { ChatUserEntering, ChatUserLeaving } = ChatEventType
 

@@ -6,9 +6,9 @@ import { ProjectType } from '../model/documents/projectType'
 import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
 import { plain } from '../model/plain'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { closeLate, isListed } from './bidStore'
-import { sql, word } from './core/database'
+import { sql, identifier } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import type { Section } from './core/route'
@@ -44,11 +44,13 @@ const urgent: { type: ProjectType, status: ProjectStatus, priority: FocusPriorit
 ]
 
 const isOneOf = (column: 'typeId' | 'status', values: number[]) =>
-  sql`(${values.map((value) => sql`${word(column)} = ${value}`).reduce((before, next) => sql`${before} or ${next}`)})`
+  sql`(${values.map((value) => sql`${identifier(column)} = ${value}`).reduce((before, next) => sql`${before} or ${next}`)})`
 
 export function documentLists(house: House) {
   const { route, documents, attention } = house
-  const wishes = v.object({ projectId: v.optional(digits), userIdFilter: v.optional(digits), groupIdFilter: v.optional(digits) })
+  const wishes = v.object({
+    projectId: v.optional(requiredNumber), userIdFilter: v.optional(requiredNumber), groupIdFilter: v.optional(requiredNumber),
+  })
 
   for (const { path, right, types, focus } of lists) {
     route(`GET ${path}`, right, (ask) => {

@@ -6,10 +6,10 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sortItems } from '../model/forms/elementOrder'
 import { allElements } from '../model/forms/elementTree'
-import { number, oneOf, record, text } from '../model/record'
+import { optionalNumber, oneOf, record, text } from '../model/record'
 import { requestOf } from './bidStore'
 import type { Clients } from './clientStore'
-import { sql, word } from './core/database'
+import { sql, identifier } from './core/database'
 import { dayIn, laterDay } from './core/days'
 import type { Frame } from './core/frame'
 import { forbidden, notFound, Refusal } from './core/refusal'
@@ -26,9 +26,9 @@ type Id = string | number | null | undefined
 const storedRecord = record({
   ...projectRecord.entries,
   /** Of a sent version: the document that goes on after an edit. This one stays readable by its link and changes no more. */
-  replacedBy: number,
+  replacedBy: optionalNumber,
   /** Of an invoice: the days until it is due, and the last day on which it isn't overdue. */
-  dueDays: number, dueOn: text(10),
+  dueDays: optionalNumber, dueOn: text(10),
   /** Of an invoice: the status that it had before it was paid or refunded. */
   formerStatus: oneOf(ProjectStatus),
 })
@@ -138,7 +138,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   /** A document opens its client and its property to whoever has its link, so they must be of the same business. */
   function ownReferences(workspace: number, { clientId, propertyId, parentProjectId }: Project) {
     const own = (table: 'client' | 'project', id: Id) =>
-      db.get<{ id: number }>(sql`select id from ${word(table)} where id = ${id} and workspace = ${workspace}`)?.id ?? null
+      db.get<{ id: number }>(sql`select id from ${identifier(table)} where id = ${id} and workspace = ${workspace}`)?.id ?? null
     return { clientId: own('client', clientId), propertyId: own('client', propertyId), parentProjectId: own('project', parentProjectId) }
   }
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { scrubRecord, turnDrawing, type Scrub } from '../model/drawing'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { attempts } from './core/attempts'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -74,4 +74,4 @@ export function drawings({ route, db, uploads }: House) {
 
 /** Hundreds of strokes are long. */
 const large = { bodyLimit: 5_000_000 }
-const quarters = v.object({ rotation: v.pipe(digits, v.multipleOf(90), v.transform((angle) => ((angle % 360) + 360) % 360)) })
+const quarters = v.object({ rotation: v.pipe(requiredNumber, v.multipleOf(90), v.transform((angle) => ((angle % 360) + 360) % 360)) })

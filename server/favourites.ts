@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { digits, number, record, text } from '../model/record'
+import { requiredNumber, optionalNumber, record, text } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
@@ -7,7 +7,10 @@ import { resource } from './core/resource'
 import type { MemberAsk } from './core/route'
 import { banners, storeOf } from './stores'
 
-const favourite = record({ bannerId: number, storeId: number, showroomId: number, banner: text(255), name: text(255), position: number })
+const favourite = record({
+  bannerId: optionalNumber, storeId: optionalNumber, showroomId: optionalNumber, banner: text(255), name: text(255),
+  position: optionalNumber,
+})
 
 /** The stores and chains that a user prefers, in their own order. */
 export function favourites(house: House) {
@@ -18,7 +21,7 @@ export function favourites(house: House) {
   route('GET userpreferredstores', 'user', list)
 
   route('POST userpreferredstores', 'account', (ask) => {
-    const { id: _, ...picked } = check(v.looseObject({ bannerId: number, storeId: number }), ask.body)
+    const { id: _, ...picked } = check(v.looseObject({ bannerId: optionalNumber, storeId: optionalNumber }), ask.body)
     const { bannerId = null, storeId = null } = picked
     if (!bannerId && !storeId) throw new Refusal(400, 'invalid', 'bannerId')
     const items = list(ask)
@@ -30,8 +33,8 @@ export function favourites(house: House) {
   })
 
   route('PUT userpreferredstores', 'account', (ask) => {
-    const order = check(v.array(v.object({ id: digits })), ask.body)
-    db.together(() => order.forEach(({ id }, position) => stored.change(ask, id, { position })))
+    const order = check(v.array(v.object({ id: requiredNumber })), ask.body)
+    db.transaction(() => order.forEach(({ id }, position) => stored.change(ask, id, { position })))
     return { items: list(ask) }
   })
 

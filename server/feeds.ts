@@ -7,7 +7,7 @@ import { ProjectType } from '../model/documents/projectType'
 import { ShareAction } from '../model/documents/shareAction'
 import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
-import { digits, text } from '../model/record'
+import { requiredNumber, text } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound, Refusal } from './core/refusal'
@@ -30,8 +30,8 @@ export interface FeedEvent {
   createdOn?: string
 }
 
-const feedMail = v.object({ clientId: digits, email: v.string(), subject: v.string(), body: v.string(), urlLabel: text(512) })
-const feedText = v.object({ clientId: digits, phone: v.string(), body: v.string() })
+const feedMail = v.object({ clientId: requiredNumber, email: v.string(), subject: v.string(), body: v.string(), urlLabel: text(512) })
+const feedText = v.object({ clientId: requiredNumber, phone: v.string(), body: v.string() })
 
 /** The pages that a business shares with each of its clients. */
 export function feeds(house: House) {
@@ -53,7 +53,7 @@ export function feeds(house: House) {
     return link
   }
   shareActions.set(ShareAction.ActivateClientHub, (ask) =>
-    ({ shareId: activate(ask, check(v.object({ clientId: digits }), ask.body).clientId) }))
+    ({ shareId: activate(ask, check(v.object({ clientId: requiredNumber }), ask.body).clientId) }))
   shareActions.set(ShareAction.ShareClientFeedEmail, (ask) => {
     const { clientId, ...mail } = check(feedMail, ask.body)
     const shareId = activate(ask, clientId)

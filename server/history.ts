@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { isNewProjectId } from '../model/documents/projectId'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
@@ -8,7 +8,7 @@ import type { LoggedEvent } from './eventLog'
 
 /** What happened to documents, for the people of the business. */
 export function history({ route, db, documents }: House) {
-  const newest = v.object({ type: digits, take: v.optional(digits, 50) })
+  const newest = v.object({ type: requiredNumber, take: v.optional(requiredNumber, 50) })
 
   /** The newest events of one kind of the whole business. */
   route('GET eventlog', 'user', ({ caller, query }) => {

@@ -7,7 +7,7 @@ import { ProjectType } from '../model/documents/projectType'
 import { ShoppingItemOp, shoppingItemRecord, type ShoppingItem } from '../model/documents/shoppingItem'
 import { allElements, getElementById, removeElement } from '../model/forms/elementTree'
 import { convertFromTo } from '../model/measures/units'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { openLead } from './bidStore'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
@@ -92,7 +92,7 @@ export function lines(house: House) {
 
   route('DELETE shoppingitem', 'anyone', (ask) => {
     const project = documents.changeable(ask, ask.query.projectId)
-    const line = lines.get(project.id, check(v.object({ id: digits }), ask.body).id)
+    const line = lines.get(project.id, check(v.object({ id: requiredNumber }), ask.body).id)
     // Deleted already: the first answer got lost.
     if (!line) return
     if (line.productId === 0) removeSection(project, line, ask.query.keepItems === 'true')

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { digits, flag, number, record, text } from '../model/record'
+import { requiredNumber, flag, optionalNumber, record, text } from '../model/record'
 import { cities, cityOf } from './core/cities'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -8,10 +8,10 @@ import { resource } from './core/resource'
 import { nearestStore } from './stores'
 
 const geoLocation = v.object({
-  locationName: text(512), latitude: number, longitude: number, country: text(64), preferredStoreId: number,
+  locationName: text(512), latitude: optionalNumber, longitude: optionalNumber, country: text(64), preferredStoreId: optionalNumber,
 })
 const gpsFix = record({
-  dateTime: v.string(), latitude: digits, longitude: digits, deviceName: text(255), manual: flag,
+  dateTime: v.string(), latitude: requiredNumber, longitude: requiredNumber, deviceName: text(255), manual: flag,
 })
 
 /** Where the user works, and where their phone has been. */

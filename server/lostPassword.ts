@@ -50,7 +50,7 @@ export function lostPassword({ route, db, settings }: House) {
     const hash = await hashPassword(password, settings.passwordCost)
     const user = readToken(db, query.key ?? '', 'password')
     if (!user) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')
-    db.together(() => {
+    db.transaction(() => {
       db.run(sql`update user set password = ${hash} where id = ${user}`)
       // The key has done its work, and whoever was signed in with the old password is not any more.
       db.run(sql`delete from token where user = ${user}`)

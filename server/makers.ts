@@ -5,7 +5,7 @@ import { ProjectType } from '../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../model/documents/shoppingItem'
 import { ElementType } from '../model/forms/elementType'
 import { addElement, newDesign, validateUniqueName } from '../model/forms/elementTree'
-import { digits, flag, number } from '../model/record'
+import { requiredNumber, flag, optionalNumber } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
@@ -23,10 +23,10 @@ const estimateWish = v.object({
 })
 const invoiceWish = v.object({
   addToProjectId: reference, projectId: reference, parentProjectId: reference, clientId: reference, propertyId: reference,
-  assignee: v.nullish(v.union([v.string(), v.number()])), assigneeGroupId: number, includeProject: flag, includeJobs: flag,
+  assignee: v.nullish(v.union([v.string(), v.number()])), assigneeGroupId: optionalNumber, includeProject: flag, includeJobs: flag,
   selectedJobsIds: ids, includeJobsImages: flag,
 })
-const factoryWish = v.object({ agendaId: number, sourceAsChild: flag, selectedItemIds: ids })
+const factoryWish = v.object({ agendaId: optionalNumber, sourceAsChild: flag, selectedItemIds: ids })
 
 /** Documents made of others: a project of the lines of an estimate, an estimate or invoice of jobs. */
 export function makers(house: House) {
@@ -115,7 +115,7 @@ export function makers(house: House) {
     }
   })
 
-  const factory = v.object({ typeId: digits, sourceId: v.optional(digits) })
+  const factory = v.object({ typeId: requiredNumber, sourceId: v.optional(requiredNumber) })
   route('POST projectfactory', 'user', (ask) => {
     const query = Object.entries(ask.query).filter(([, value]) => value && value !== 'null')
     const { typeId, sourceId } = check(factory, Object.fromEntries(query))

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { ChatEventType, ChatMessage } from '../model/chat'
-import { digits, number, text } from '../model/record'
+import { requiredNumber, optionalNumber, text } from '../model/record'
 import { sql, type Database, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
@@ -56,11 +56,11 @@ export function addMessage(db: Database, message: Pick<Message, 'user'> & Partia
     values (${user}, ${receiver}, ${channel}, ${client}, ${fromClient}, ${msg}, ${uploadGroup}, ${createdOn}, ${errorMsg}, ${eventType}, ${event})`)
 }
 
-const wish = v.object({ take: v.optional(digits, -1) })
+const wish = v.object({ take: v.optional(requiredNumber, -1) })
 /** How many of the latest messages are asked for; below zero for all. */
 export const latestOf = ({ query }: Ask) => check(wish, query).take
 
-const content = v.object({ msg: text(8192), uploadGroupId: number })
+const content = v.object({ msg: text(8192), uploadGroupId: optionalNumber })
 
 /** What somebody writes: text, pictures or both. */
 export function contentOf({ uploads }: House, { body }: Ask) {

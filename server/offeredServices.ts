@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { sql, type Database } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
@@ -16,7 +16,7 @@ export function offeredServices({ route, db }: House) {
     workspace integer not null references workspace, service integer not null, primary key (workspace, service))`)
 
   route('POST offeredservice', 'owner', ({ caller: { workspace }, language, body }) => {
-    const { id } = check(v.object({ id: digits }), body)
+    const { id } = check(v.object({ id: requiredNumber }), body)
     db.run(sql`insert or ignore into offeredservice (workspace, service) values (${workspace}, ${id})`)
     return servicesOf(db, workspace, language)
   })

@@ -39,7 +39,7 @@ export function pdf(house: House) {
   function noteGivenAway(id: number) {
     const project = documents.get(id)!
     if (project.replacedBy || project.status === ProjectStatus.Deleted) return
-    db.together(() => {
+    db.transaction(() => {
       leave(house, project, ProjectStatus.Pending)
       noteEvent(db, id, DocumentEvent.PdfMade)
     })

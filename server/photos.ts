@@ -1,15 +1,17 @@
 import * as v from 'valibot'
 import { AccessRight } from '../model/accessRights'
 import type { Attachment } from '../model/attachment'
-import { number } from '../model/record'
-import { sql, word, type Sql } from './core/database'
+import { optionalNumber } from '../model/record'
+import { sql, identifier, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import { page } from './core/resource'
 import { userInfo } from './user'
 
 const nearestFirst = 2
-const wishes = v.object({ ...page.entries, sortOrder: number, latitude: number, longitude: number, clientId: number })
+const wishes = v.object({
+  ...page.entries, sortOrder: optionalNumber, latitude: optionalNumber, longitude: optionalNumber, clientId: optionalNumber,
+})
 
 /** The gallery: all pictures of a business, whatever they were taken for. */
 export function photos({ route, db, uploads }: House) {
@@ -24,7 +26,7 @@ export function photos({ route, db, uploads }: House) {
     const isMine = sql`upload.user = ${caller.user}`
     const ofClient = clientId ? sql`${told('client')} end = ${clientId}` : sql`1`
     const place = (side: 'latitude' | 'longitude') =>
-      sql`coalesce(${word(side)}, (select data ->> ${side} from client where client.id = ${told('place')} end))`
+      sql`coalesce(${identifier(side)}, (select data ->> ${side} from client where client.id = ${told('place')} end))`
     // Near enough for an order: a degree of longitude is shorter away from the equator.
     const width = Math.cos((latitude ?? 0) * Math.PI / 180)
     const [north, east] = [sql`(${place('latitude')} - ${latitude})`, sql`(abs(${place('longitude')} - ${longitude}) * ${width})`]

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { AddressLocation, Place } from '../model/places/place'
-import { number } from '../model/record'
+import { optionalNumber } from '../model/record'
 import { statesAndProvinces } from '../model/places/regions'
 import { plain } from '../model/plain'
 import { cities, distance, nearestFirst, type City } from './core/cities'
@@ -9,7 +9,7 @@ import { check } from './core/refusal'
 
 /** Finds places and addresses from a small list of cities, where no map service is set. */
 export function places({ route }: House) {
-  const search = v.object({ text: v.optional(v.string()), lat: number, lng: number })
+  const search = v.object({ text: v.optional(v.string()), lat: optionalNumber, lng: optionalNumber })
 
   /** By text, the nearest to a position first; by a position alone, the city around it. */
   route('GET places', 'public', ({ query }): { places: Place[] } => {

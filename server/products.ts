@@ -2,15 +2,17 @@ import * as v from 'valibot'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import type { ItemSource } from '../model/documents/productItem'
 import { plain } from '../model/plain'
-import { digits } from '../model/record'
-import { sql, word } from './core/database'
+import { requiredNumber } from '../model/record'
+import { sql, identifier } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import { page } from './core/resource'
 import type { MemberAsk } from './core/route'
 import { tradesIn } from './trades'
 
-const wish = v.object({ search: v.nullish(v.string()), selector: v.nullish(v.string()), skip: v.nullish(digits), limit: v.nullish(digits) })
+const wish = v.object({
+  search: v.nullish(v.string()), selector: v.nullish(v.string()), skip: v.nullish(requiredNumber), limit: v.nullish(requiredNumber),
+})
 
 /** The catalogue as screens search it, and its items as their business keeps them. */
 export function products(house: House) {
@@ -64,19 +66,19 @@ export function products(house: House) {
     const { take } = check(page, ask.query)
     const value = sql`shoppingitem.data ->> ${field}`
     return { items: db.all(sql`
-      select max(createdOn) as createdOn, ${word(name)} from (
-        select ${value} as ${word(name)}, project.data ->> 'createdOn' as createdOn
+      select max(createdOn) as createdOn, ${identifier(name)} from (
+        select ${value} as ${identifier(name)}, project.data ->> 'createdOn' as createdOn
         from shoppingitem join project on project.id = shoppingitem.project
         where shoppingitem.data ->> 'productMappingId' = ${Number(ask.params.id)}
           and project.id in (select id from project where ${documents.visible(ask)}) and status <> ${ProjectStatus.Deleted} and replacedBy is null and ${value} > 0)
-      group by ${word(name)} order by createdOn desc limit ${take}`) }
+      group by ${identifier(name)} order by createdOn desc limit ${take}`) }
   }
   route('GET quantityhistory/:id', 'user', (ask) => ({ quantities: history(ask, 'inputQuantity', 'quantity') }))
   route('GET pricehistory/:id', 'user', (ask) => ({ prices: history(ask, 'customPrice', 'price') }))
 
   // The trades that an item belongs to.
   function change(ask: MemberAsk, service: unknown, isIn: boolean) {
-    const { id } = check(v.object({ id: digits }), { id: service })
+    const { id } = check(v.object({ id: requiredNumber }), { id: service })
     items.read(ask, ask.params.id)
     const { entry } = items.own(ask, ask.params.id)
     const others = (entry.services ?? []).filter((one) => one.id !== id)

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { convertFromTo } from '../model/measures/units'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { sql, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
@@ -15,8 +15,9 @@ const tasks = [ProjectType.WorkJob, ProjectType.MaterialList]
 const listed = [...tasks, ProjectType.BidRequest, ProjectType.HiddenBidRequest]
 
 const wishes = v.object({
-  startDate: v.optional(v.string()), endDate: v.optional(v.string()), statusFilter: v.optional(digits), userIdFilter: v.optional(digits),
-  impersonateGroupId: v.optional(digits), clientId: v.optional(digits), excludeInvoiced: v.optional(v.string()),
+  startDate: v.optional(v.string()), endDate: v.optional(v.string()), statusFilter: v.optional(requiredNumber),
+  userIdFilter: v.optional(requiredNumber),
+  impersonateGroupId: v.optional(requiredNumber), clientId: v.optional(requiredNumber), excludeInvoiced: v.optional(v.string()),
 })
 
 /** The jobs of projects in the order in which a business works through them. */

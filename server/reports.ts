@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { roundMoney } from '../model/money'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -15,7 +15,7 @@ const unbilled = [Canceled, Deleted, Draft, Refunded]
 enum ReportStatus { Paid = 0, Open = 1, Overdue = 2 }
 const codes: Partial<Record<ProjectStatus, ReportStatus>> = { [Paid]: ReportStatus.Paid, [Overdue]: ReportStatus.Overdue }
 
-const period = v.object({ clientId: v.optional(digits), startDate: v.optional(v.string()), endDate: v.optional(v.string()) })
+const period = v.object({ clientId: v.optional(requiredNumber), startDate: v.optional(v.string()), endDate: v.optional(v.string()) })
 
 /** What was invoiced and paid: all of a client's, else that of this year or of the period that is asked for. */
 export function reports(house: House) {

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { emailValidator } from '../model/emailValidator'
-import { digits, flag } from '../model/record'
+import { requiredNumber, flag } from '../model/record'
 import type { Caller } from './core/callers'
 import { sql, type Database } from './core/database'
 import type { Frame } from './core/frame'
@@ -21,7 +21,7 @@ export function share({ route, db, shareActions }: Frame) {
   db.run(sql`create index if not exists mailing_email on mailing (workspace, email)`)
 
   route('POST share', 'anyone', (ask) => {
-    const act = shareActions.get(check(v.object({ action: digits }), ask.body).action)
+    const act = shareActions.get(check(v.object({ action: requiredNumber }), ask.body).action)
     if (!act) throw new Refusal(400, 'invalid', 'action')
     try {
       return act(ask)

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import type { Store } from '../model/places/place'
-import { digits } from '../model/record'
+import { requiredNumber } from '../model/record'
 import { cities, nearestFirst } from './core/cities'
 import type { House } from './core/house'
 import { check } from './core/refusal'
@@ -19,7 +19,7 @@ export const storeOf = (id: unknown) => seeded.find((store) => store.id === id)
 
 /** The stores between two corners of a map. */
 export function stores({ route }: House) {
-  const box = v.object({ lat0: digits, lng0: digits, lat1: digits, lng1: digits })
+  const box = v.object({ lat0: requiredNumber, lng0: requiredNumber, lat1: requiredNumber, lng1: requiredNumber })
 
   route('GET store', 'public', ({ query }) => {
     const { lat0, lng0, lat1, lng1 } = check(box, query)

@@ -85,7 +85,7 @@ export function uploadStore(db: Database) {
      *  uploads, drawings and groups by the old ones. */
     copy(types: string[], from: number, to: { id: number, workspace: number, user: number }, groups?: unknown[]) {
       const ids = new Map<number, number>()
-      db.together(() => {
+      db.transaction(() => {
         const uploads = db.all<{ id: number, scrubId: number | null, ref: number | null }>(sql`
           select upload.id, drawing.id as scrubId, ref from upload left join drawing on drawing.upload = upload.id
           where kind in (select value from json_each(${types.map(kindOf)})) and record = ${from}

@@ -28,7 +28,7 @@ export function user({ route, db }: Frame) {
     const part = check(v.partial(userSettings), body)
     const name = caller.signedIn && part.displayName?.trim()
     if (name && db.get(sql`select id from user where name = ${name} and id <> ${caller.user}`)) throw new Refusal(409, 'nameTaken')
-    db.together(() => {
+    db.transaction(() => {
       if (name) db.run(sql`update user set name = ${name} where id = ${caller.user}`)
       changeSettings(db, caller.user, part)
     })

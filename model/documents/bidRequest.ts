@@ -1,12 +1,12 @@
 import * as v from 'valibot'
-import { between, flag, id, list, number, oneOf, record, text } from '../record'
+import { between, flag, id, list, optionalNumber, oneOf, record, text } from '../record'
 import { ProjectStatus } from './projectStatus'
 
 /** Whom a request for proposal goes to, by address or by business. */
 export const bidRecipientRecord = record({
-  id: number, email: text(255), businessId: number, businessName: text(512),
+  id: optionalNumber, email: text(255), businessId: optionalNumber, businessName: text(512),
   // Written by the server alone
-  notifiedOn: text(64), status: oneOf(ProjectStatus), statusModifiedOn: text(64), bidPrice: number, responseShareId: text(64),
+  notifiedOn: text(64), status: oneOf(ProjectStatus), statusModifiedOn: text(64), bidPrice: optionalNumber, responseShareId: text(64),
 })
 export type BidRecipient = v.InferOutput<typeof bidRecipientRecord>
 

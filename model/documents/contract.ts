@@ -1,9 +1,9 @@
 import * as v from 'valibot'
-import { flag, number, record, text } from '../record'
+import { flag, optionalNumber, record, text } from '../record'
 
 /** A contract text of the business, in Markdown. Documents hold their own copy. */
 export const contractRecord = record({
-  id: number, name: text(128), contract: text(65_536),
+  id: optionalNumber, name: text(128), contract: text(65_536),
   /** New estimates and invoices get it. */
   def: flag,
 })

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, list, number, oneOf, record, text } from '../record'
+import { flag, list, optionalNumber, oneOf, record, text } from '../record'
 import { ItemAccess } from './productItem'
 
 /** Its label is TYPE.PRODUCT or TYPE.SERVICE. */
@@ -7,16 +7,16 @@ export enum ProductType { Product = 0, Service = 1 }
 
 /** An item of the own catalogue. */
 export const customItemRecord = record({
-  customItemId: number, productMappingId: number, label: text(255), description: text(2048),
+  customItemId: optionalNumber, productMappingId: optionalNumber, label: text(255), description: text(2048),
   typeId: oneOf(ProductType), accessRight: oneOf(ItemAccess), owned: flag,
-  services: list(record({ id: number, name: text(255) })),
+  services: list(record({ id: optionalNumber, name: text(255) })),
   /** The category that it is filed under. */
-  productId: number, attributeGroupId: number,
+  productId: optionalNumber, attributeGroupId: optionalNumber,
   /** One piece holds `unitQuantity` of `itemUnitDuo`; quantities are entered in `itemDefaultUnitDuo`. */
-  unitQuantity: number, itemUnitDuo: text(64), itemDefaultUnitDuo: text(64),
-  customItemPrice: number, customQuantity: number, inputQuantity: number,
+  unitQuantity: optionalNumber, itemUnitDuo: text(64), itemDefaultUnitDuo: text(64),
+  customItemPrice: optionalNumber, customQuantity: optionalNumber, inputQuantity: optionalNumber,
   /** The form that it stands for. */
-  projectId: number,
+  projectId: optionalNumber,
   customName: text(512),
 })
 export type CustomItem = v.InferOutput<typeof customItemRecord>

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { toAmount, toCents } from '../cents'
-import { flag, list, number, oneOf, record, text } from '../record'
+import { flag, list, optionalNumber, oneOf, record, text } from '../record'
 
 /** How the number in a document's `deposit` reads. */
 export enum DepositMode { Percent = 0, Amount = 1 }
@@ -9,7 +9,7 @@ export enum DepositMode { Percent = 0, Amount = 1 }
 export enum PaymentScheduleType { Full = 0, Split = 1 }
 
 export const paymentScheduleDetailRecord = record({
-  id: number, name: text(255), amount: number,
+  id: optionalNumber, name: text(255), amount: optionalNumber,
   // In the page only: covered by what is paid; ticked to be paid now
   paid: flag, checked: flag, checkReadOnly: flag,
 })
@@ -18,7 +18,7 @@ export type PaymentScheduleDetail = v.InferOutput<typeof paymentScheduleDetailRe
 export const paymentScheduleRecord = record({
   typeId: oneOf(PaymentScheduleType), details: list(paymentScheduleDetailRecord),
   // In the page only: the balance is ticked to be paid now
-  balanceChecked: flag, balanceAmount: number,
+  balanceChecked: flag, balanceAmount: optionalNumber,
 })
 export type PaymentSchedule = v.InferOutput<typeof paymentScheduleRecord>
 

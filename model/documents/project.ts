@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { attachmentRecord } from '../attachment'
 import { formElementRecord } from '../forms/formElement'
-import { flag, id, list, number, oneOf, record, text } from '../record'
+import { flag, id, list, optionalNumber, oneOf, record, text } from '../record'
 import { documentTemplateRecord } from './documentTemplate'
 import { DepositMode, paymentScheduleRecord } from './paymentSchedule'
 import { ProjectStatus } from './projectStatus'
@@ -20,31 +20,31 @@ export const projectRecord = record({
   typeId: oneOf(ProjectType), status: oneOf(ProjectStatus), statusModifiedOn: text(64),
   name: text(512), description: text(8192), customType: text(255),
   /** The version that made it; older ones count and pay by older rules. */
-  appVersion: number,
+  appVersion: optionalNumber,
   currency: text(8), issueDate: text(64),
   images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),
   template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
   /** The client; a frozen document shows the copy `frozenClientId`. */
-  clientId: number, frozenClientId: number, propertyId: number,
+  clientId: optionalNumber, frozenClientId: optionalNumber, propertyId: optionalNumber,
   /** The business in its header. */
-  showroomId: number,
+  showroomId: optionalNumber,
   /** -1: none */
-  preferredStoreId: number,
-  agendaId: number, parentProjectId: number, parentProjectName: text(512), assignee: id, assigneeGroupId: number,
+  preferredStoreId: optionalNumber,
+  agendaId: optionalNumber, parentProjectId: optionalNumber, parentProjectName: text(512), assignee: id, assigneeGroupId: optionalNumber,
   /** Sent, printed or signed: it changes no more, an edit makes a new version. */
   isFrozen: flag,
   isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
   /** Before discounts and taxes. */
-  estimatedCost: number, estimatedCostWithTax: number,
+  estimatedCost: optionalNumber, estimatedCostWithTax: optionalNumber,
   /** Of a template whose prices vary. */
-  estimatedCostLow: number, estimatedCostHigh: number,
-  requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: number,
+  estimatedCostLow: optionalNumber, estimatedCostHigh: optionalNumber,
+  requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: optionalNumber,
   /** `paidOnCreation`: what was paid already when it was made. */
-  paidAmount: number, paidOnCreation: number,
+  paidAmount: optionalNumber, paidOnCreation: optionalNumber,
   paymentSchedule: v.nullish(paymentScheduleRecord), stripeAllowed: flag, paypalAllowed: flag,
   signRequired: flag, signContractor: v.nullish(signatureRecord), signClient: v.nullish(signatureRecord),
-  enableContract: flag, contractId: number, contract: text(65_536),
-  votes: number, owner: text(512), createdOn: text(64), createdOnDate: text(64),
+  enableContract: flag, contractId: optionalNumber, contract: text(65_536),
+  votes: optionalNumber, owner: text(512), createdOn: text(64), createdOnDate: text(64),
   /** The server's own, never sent back. */
   scene: v.nullish(v.unknown()),
   // In the page only: the server computes prices; a copy is being made of someone else's document

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, id, number, oneOf, record, text } from '../record'
+import { flag, id, optionalNumber, oneOf, record, text } from '../record'
 
 /** How a document, or something else of a client's, leaves the business. */
 export enum ShareAction {
@@ -15,7 +15,7 @@ export enum ShareAction {
 }
 
 export const shareRequestRecord = record({
-  action: oneOf(ShareAction), id, clientId: number, agendaId: number, preferredStoreId: number,
+  action: oneOf(ShareAction), id, clientId: optionalNumber, agendaId: optionalNumber, preferredStoreId: optionalNumber,
   email: text(8192), phone: text(128),
   /** The address or number is also stored with the client. */
   updateEmailPhone: flag,

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, id, list, number, oneOf, record, text } from '../record'
+import { flag, id, list, optionalNumber, oneOf, record, text } from '../record'
 import { taxRecord } from './tax'
 
 /** How a line came about: calculated by a template, added by hand, changed by hand, removed by hand. */
@@ -14,16 +14,16 @@ export const shoppingItemRecord = record({
   id, typeId: oneOf(ItemType), custom: oneOf(ShoppingItemOp),
   /** Of the catalogue's item; `customName` was typed. */
   name: text(512), customName: text(512), description: text(8192),
-  productId: number, productMappingId: number, attributeGroupId: number, customProductMappingId: number,
-  elementId: number, groupName: text(8192), itemSubGroupLevels: list(number),
+  productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
+  elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */
-  quantity: number, customQuantity: number, inputQuantity: number,
+  quantity: optionalNumber, customQuantity: optionalNumber, inputQuantity: optionalNumber,
   /** `price` is the catalogue's, `customPrice` the one that counts. */
-  price: number, customPrice: number,
+  price: optionalNumber, customPrice: optionalNumber,
   unitCategory: text(32), unit: text(32),
   /** One piece holds `itemUnitQuantity` of this unit. */
-  itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: number,
-  order: number,
+  itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: optionalNumber,
+  order: optionalNumber,
   /** Without one the document's applies. */
   tax: v.nullish(taxRecord),
   readOnly: flag,
@@ -31,7 +31,7 @@ export const shoppingItemRecord = record({
   status: text(32),
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
   // Computed by the totals
-  markup: number, priceWithMarkup: number, discount: number, itemTaxTotal: number,
+  markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,
   // In the list only
   selected: flag, groupSelected: flag,
 })

@@ -1,16 +1,16 @@
 import * as v from 'valibot'
-import { digits, flag, id, number, record, text } from '../record'
+import { requiredNumber, flag, id, optionalNumber, record, text } from '../record'
 
-const choice = record({ __type: number, id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)), label: text(8192) })
+const choice = record({ __type: optionalNumber, id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)), label: text(8192) })
 export type Choice = v.InferOutput<typeof choice>
 
 /** A node of a design: a question of a form, or what groups questions and lines. Which fields it has depends on `__type`. */
 export const formElementRecord = record({
   /** Given by the server; 0 until the node is stored, so several nodes may share it. */
-  id: number,
+  id: optionalNumber,
   /** An ElementType, in the designs of documents an ElementKind too. */
-  __type: digits,
-  name: text(8192), description: text(8192), order: number, visible: flag, mandatory: flag,
+  __type: requiredNumber,
+  name: text(8192), description: text(8192), order: optionalNumber, visible: flag, mandatory: flag,
   /** Its name in scripts, made from `name` unless the author typed it. */
   propName: text(8192), customPropName: flag,
   /** The answer. */
@@ -19,22 +19,22 @@ export const formElementRecord = record({
   choices: v.nullish(v.array(choice)),
   children: v.nullish(v.array(v.lazy((): v.GenericSchema<unknown, FormElement> => formElementRecord))),
   // Numbers, texts, dates: unit and format
-  unitCategory: text(32), unit: text(32), defaultUnit: text(32), format: number,
+  unitCategory: text(32), unit: text(32), defaultUnit: text(32), format: optionalNumber,
   // The root of a template
   script: text(1_000_000), data: v.nullish(v.looseObject({})), imageId: id, hideSectionHeader: flag, allowBidRequest: flag,
   // References to items of the catalogue
-  selector: text(1024), max: number,
+  selector: text(1024), max: optionalNumber,
   // Pictures: the group of uploads
   refId: id,
   // Info
   text: text(65_536), style: text(32), visibleInResult: flag,
   // Position and address
-  auto: flag, latitude: number, longitude: number,
+  auto: flag, latitude: optionalNumber, longitude: optionalNumber,
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(128),
   // Action
-  action: number, executeOn: number, options: v.nullish(v.looseObject({ status: number, projectId: id })),
+  action: optionalNumber, executeOn: optionalNumber, options: v.nullish(v.looseObject({ status: optionalNumber, projectId: id })),
   // Item
-  quantity: number, price: number,
+  quantity: optionalNumber, price: optionalNumber,
 })
 export interface FormElement extends v.InferOutput<typeof formElementRecord> {
   children?: FormElement[] | null

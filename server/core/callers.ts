@@ -33,7 +33,7 @@ const addOwner = (db: Database, workspace: number, user: number) =>
 
 /** A new user in a new workspace. */
 export function addUser(db: Database, guest: string | null = null) {
-  return db.together(() => {
+  return db.transaction(() => {
     const workspace = addWorkspace(db)
     const user = db.get<{ id: number }>(
       sql`insert into user (workspace, guest, createdOn) values (${workspace}, ${guest}, ${new Date()}) returning id`)!.id
@@ -44,7 +44,7 @@ export function addUser(db: Database, guest: string | null = null) {
 
 /** Who is no longer a member of a business goes on in their own workspace. */
 function goHome(db: Database, user: number) {
-  db.together(() => {
+  db.transaction(() => {
     const own = db.get<{ workspace: number }>(sql`select workspace from member where user = ${user} and role = ${TeamRole.Owner}`)
     const workspace = own?.workspace ?? addWorkspace(db)
     if (!own) addOwner(db, workspace, user)

@@ -33,7 +33,7 @@ function bound(value: unknown) {
 }
 
 /** The name of a table or column inside a query. */
-export function word(name: string) {
+export function identifier(name: string) {
   if (!/^\w+$/.test(name)) throw new Error(`No name for a table or column: ${name}`)
   return new Sql(name, [])
 }
@@ -73,7 +73,7 @@ export function openDatabase(folder: string) {
   }
   const all = <Row>(query: Sql) => prepare(query).all(...query.values) as Row[]
 
-  function together<T>(work: () => T) {
+  function transaction<T>(work: () => T) {
     const isInner = sqlite.isTransaction
     sqlite.exec(isInner ? 'savepoint part' : 'begin')
     try {
@@ -93,7 +93,7 @@ export function openDatabase(folder: string) {
     get: <Row>(query: Sql) => all<Row>(query).at(0),
     run: (query: Sql) => { prepare(query).run(...query.values) },
     /** All of the changes or none of them. */
-    together,
+    transaction,
     close,
   }
 }

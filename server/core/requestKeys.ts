@@ -19,10 +19,10 @@ export function requestKeys(db: Database) {
       }
       return answer
     }
-    const { begun } = db.together(() => ({ begun: keep(work()) }))
+    const { begun } = db.transaction(() => ({ begun: keep(work()) }))
     if (!isPending(begun)) return begun
     const answer = await begun
-    return db.together(() => keep(typeof answer === 'function' ? answer() : answer))
+    return db.transaction(() => keep(typeof answer === 'function' ? answer() : answer))
   }
 
   return async (requestKey: string | undefined, work: () => unknown) => {

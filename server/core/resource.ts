@@ -1,8 +1,8 @@
 import * as v from 'valibot'
 import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
 import { plain } from '../../model/plain'
-import { digits } from '../../model/record'
-import { sql, word, type Sql } from './database'
+import { requiredNumber } from '../../model/record'
+import { sql, identifier, type Sql } from './database'
 import type { Frame } from './frame'
 import { check, forbidden, notFound, Refusal } from './refusal'
 import type { Ask, RouteOptions, Section } from './route'
@@ -53,7 +53,7 @@ interface Kind<Fields extends v.ObjectEntries> extends RouteOptions {
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
 /** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`found` }. A number in a query is text, which equals
- *  no number, until check() with `digits` has read it. */
+ *  no number, until check() with `requiredNumber` has read it. */
 interface Wish { where?: Sql, order?: Sql, skip?: number, take?: number }
 
 type Tab = 'focus' | 'all' | 'found' | 'template'
@@ -73,12 +73,14 @@ interface Lists<Fields extends v.ObjectEntries> {
   entry?: (entry: Entry<Fields>, ask: Ask) => object
 }
 
-const count = v.pipe(digits, v.minValue(0))
+const count = v.pipe(requiredNumber, v.minValue(0))
 /** The part of a list that a screen asks for. */
 export const page = v.object({
   skip: v.optional(count, 0), take: v.optional(v.pipe(count, v.transform((take) => Math.min(take, 1000))), 25),
 })
-const wishes = v.object({ filter: v.optional(v.string()), statusFilter: v.optional(digits), userIdFilter: v.optional(digits) })
+const wishes = v.object({
+  filter: v.optional(v.string()), statusFilter: v.optional(requiredNumber), userIdFilter: v.optional(requiredNumber),
+})
 
 const pick = (entry: object, fields: string[], taken = true) =>
   Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field) === taken))
@@ -114,7 +116,7 @@ const isNumber = (text: unknown) => /^[\d\s().+-]+$/.test(String(text)) && /\d/.
 export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: string, kind: Kind<Fields>) {
   const { db, tables, route, links } = frame
   const { record, right, columns = [], search = [], computed = [], shared, parts, bodyLimit = 65_536 } = kind
-  const table = sql`"${word(name)}"`
+  const table = sql`"${identifier(name)}"`
   tables.push(table)
   createTable()
 
@@ -123,17 +125,17 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   type Id = string | number | null | undefined
 
   function createTable() {
-    db.together(() => {
+    db.transaction(() => {
       db.run(sql`create table if not exists ${table} (
         id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
         found text not null default '', share text unique, data text not null)`)
       const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
-      const missing = columns.filter((field) => !present.includes(field)).map(word)
+      const missing = columns.filter((field) => !present.includes(field)).map(identifier)
       for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
       // One index over all of them, so that no list has to open the records that it leaves out.
-      const index = sql`"${word(`${name}_${kind.newestFirst ? 'newest' : 'list'}`)}"`
+      const index = sql`"${identifier(`${name}_${kind.newestFirst ? 'newest' : 'list'}`)}"`
       const start = kind.newestFirst ? sql`workspace, id, found, user` : sql`workspace, found, user`
-      const listed = columns.map(word).reduce((before, field) => sql`${before}, "${field}"`, start)
+      const listed = columns.map(identifier).reduce((before, field) => sql`${before}, "${field}"`, start)
       if (missing.length) db.run(sql`drop index if exists ${index}`)
       db.run(sql`create index if not exists ${index} on ${table} (${listed})`)
       findAnew()
@@ -171,7 +173,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     const having = (allowed: AccessRight) =>
       Object.entries(right.sections).flatMap(([value, section]) => (caller?.rights[section] === allowed ? [Number(value)] : []))
     const among = (values: number[]) =>
-      (values.length ? sql`ifnull("${word(right.column)}", -1) in (select value from json_each(${values}))` : sql`0`)
+      (values.length ? sql`ifnull("${identifier(right.column)}", -1) in (select value from json_each(${values}))` : sql`0`)
     return sql`${own} and not ${among(having(AccessRight.Hidden))} and (${mine} or not ${among(having(AccessRight.UserOnly))})`
   }
 
@@ -225,7 +227,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   }
 
   function write(row: Omit<Row, 'id' | 'data'> & { id?: number }, next: Content, { ask, old }: Omit<Save<Fields>, 'next'>) {
-    return db.together(() => {
+    return db.transaction(() => {
       const full = { ...next, ...kind.save?.({ ask, old, next }) }
       const data = JSON.stringify(without(full, ['id', 'userId', 'shareId']))
       // A larger one could not be sent back.
@@ -310,7 +312,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
 
     remove(ask: Ask, id: Id) {
       const { entry: old } = kept.own(ask, id)
-      db.together(() => {
+      db.transaction(() => {
         const left = kind.remove?.({ ask, old })
         if (left) kept.put(old.id, left, ask)
         else db.run(sql`delete from ${table} where id = ${old.id}`)

@@ -4,7 +4,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { applyTaxes } from '../../model/documents/totalsCalculator'
 import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
-import { digits } from '../../model/record'
+import { requiredNumber } from '../../model/record'
 import type { House } from '../core/house'
 import { check, forbidden } from '../core/refusal'
 import type { Ask } from '../core/route'
@@ -35,7 +35,7 @@ export function forms(house: House) {
 
   route('POST projectmerge/:id', 'user', async (ask) => {
     const { id: target } = documents.changeable(ask, ask.params.id)
-    const { elementId } = check(v.object({ elementId: v.optional(digits) }), ask.query)
+    const { elementId } = check(v.object({ elementId: v.optional(requiredNumber) }), ask.query)
     const { id, design } = check(sentProject, ask.body) as Project
     const source = storedOf(ask, id)
     // A whole document is added as it stands, whatever came along.

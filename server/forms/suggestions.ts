@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { AsidePanel } from '../../model/forms/asidePanel'
 import { asideActions, type DashboardPanel } from '../../model/home'
-import { digits } from '../../model/record'
+import { requiredNumber } from '../../model/record'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
@@ -32,7 +32,7 @@ export function suggestions(house: House) {
   db.run(sql`create table if not exists templateuse (project integer primary key references project on delete cascade, uses integer not null)`)
 
   route('GET aside', 'anyone', (ask) => {
-    const { pannel } = check(v.object({ pannel: v.pipe(digits, v.enum(AsidePanel)) }), ask.query)
+    const { pannel } = check(v.object({ pannel: v.pipe(requiredNumber, v.enum(AsidePanel)) }), ask.query)
     return { aside: { rows: pannel === AsidePanel.AsideAdd ? [{ type: 'quick-actions', items: asideActions }] : templateRows(house, ask, 'quaform') } }
   })
 
