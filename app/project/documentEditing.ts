@@ -11,7 +11,6 @@ import { handleError, showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
-import { shell } from '../core/navigation/shell'
 import { leaveWhenSaved } from '../core/records/leaving'
 import { res, type TextKey } from '../core/texts/texts'
 import { appContext } from '../core/user/appContext'
@@ -188,7 +187,6 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
       await allPromisesFinally()
       return step()
     },
-    getEditClickClasses: () => ({ 'clickable-box': isEditable() && !shell.preview && !isClientReadOnly() }),
   }
 }
 export type DocumentEditing = ReturnType<typeof documentEditing>

@@ -59,7 +59,6 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
 
   return {
     allowEditContracts, confirmSignatureIfMissing, editDescription,
-    getContractClasses: () => ({ 'clickable-box': allowEditContracts() }),
     async enableContract() {
       if (!allowEditContracts() || records.project!.enableContract) return
       if (await question('show-contract', { project: records.project! })) await editing.projectChanged()
