@@ -57,11 +57,6 @@ export function templateEditController() {
   askBeforeLeaving(() => view.isLoaded && stored !== state())
 
   const back = useScreen({ title: 'BD.EDITTEMPLATE', back: () => broadcast('return-url', { fallbackUrl: 'templates' }) })
-  function leave(path?: string) {
-    forgetChanges()
-    if (path) navigateTo(path, returnUrl ? { returnUrl } : {})
-    else back()
-  }
 
   // ---- Reading ----
 
@@ -158,7 +153,9 @@ export function templateEditController() {
     Object.assign(design!, { name: project.name, data: buildData(design) })
     try {
       await underWait(() => store.save(project, item, source))
-      leave(isNew ? `/template/${project.id}` : undefined)
+      forgetChanges()
+      if (isNew) navigateTo(`/template/${project.id}`, returnUrl ? { returnUrl } : {})
+      else back()
     } catch (failure) {
       handleCustomItemError(failure)
     }
@@ -166,7 +163,10 @@ export function templateEditController() {
 
   async function remove() {
     if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(project.name || res('NO.NAMES')) })) return
-    await underWait(() => productService.deleteCustomItem(item.customItemId!)).then(() => leave('/templates'), showError)
+    await underWait(() => productService.deleteCustomItem(item.customItemId!)).then(() => {
+      forgetChanges()
+      navigateTo('/templates', {})
+    }, showError)
   }
 
   // ---- The menu ----
