@@ -3,7 +3,7 @@ import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
 import { isEmptyForm } from '../../model/forms/answers'
 import { AsidePanel } from '../../model/forms/asidePanel'
-import { allElements, getElementName, isSection } from '../../model/forms/elementTree'
+import { getElementName } from '../../model/forms/elementTree'
 import type { Dashboard } from '../../model/home'
 import { deepClone } from '../../model/objects'
 import { showError } from '../core/dialogs/errors'
@@ -129,9 +129,7 @@ export function formController() {
   return reactive({
     ...toRefs(view), recalculate, add, elementId,
     showsElements: () => !!form.project?.design && !isEmptyForm(form.project.design),
-    isSection: () => isSection(form.project?.design),
     canAdd: () => !!form.project?.design && !!getElementName(form.project.design),
-    allowBidRequest: () => !elementId && !projectId && allElements(form.project?.design).some(({ allowBidRequest }) => allowBidRequest),
     showsFindSomeone: () => !!settings.contactTemplate && !view.home && !shell.iframe && !(isSignedIn() && getUserProfile().businessId),
     findSomeoneForMe,
     canEdit: () => !!view.productMappingId && !elementId && isSignedIn() && isOwn(),
