@@ -73,7 +73,7 @@ test('a document chooses a known client or makes a new one, and a refusal loses 
   await name.fill('Charlotte Nowak')
   await press('+ Estimate')
   await page.waitForURL(/\/estimate\/\d+/)
-  await page.getByText('Charlotte Nowak').click()
+  await page.getByRole('button', { name: 'Client Charlotte Nowak' }).click()
 
   // Two letters of a new client offer who is known.
   await press('Clear')

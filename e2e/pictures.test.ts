@@ -43,12 +43,12 @@ test('photos of an estimate are drawn on with a finger, and seen so again', asyn
   expect(objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)).toEqual([10, 4, 'dry'])
 
   await page.reload()
-  const drawn = page.locator('.sheet .qv-attachment canvas')
+  const drawn = page.locator('.document .qv-attachment canvas')
   await drawn.waitFor()
   const isRed = () => drawn.evaluate((canvas: HTMLCanvasElement) => {
     const { data } = canvas.getContext('2d')!.getImageData(canvas.width * 0.59, canvas.height * 0.5, canvas.width * 0.02, 1)
     return data.some((value, index) => index % 4 === 0 && value > 200 && data[index + 3] > 100)
   })
   await expect.poll(isRed).toBe(true)
-  expect(await page.locator('.sheet .qv-attachment').count()).toBe(3)
+  expect(await page.locator('.document .qv-attachment').count()).toBe(3)
 })
