@@ -7,7 +7,7 @@ install()
 const vite = await import('vite')
 const port = Number(process.env.PORT || 8080)
 const data = process.env.BILDORA_DATA || 'data'
-const { VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR } = process.env
+const { VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR, BILDORA_CONVENIENCE_FEE } = process.env
 const folders = ['server', 'model'].map((name) => resolve(name))
 
 /** The local server runs inside the one that renews the pages. */
@@ -25,6 +25,7 @@ function api() {
         await last?.close()
         house = await module.createServer({
           data, supportEmail: VITE_SUPPORT_EMAIL, assistantEmail: VITE_ASSISTANT_EMAIL, administrator: VITE_ADMINISTRATOR,
+          convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
         })
       }
       const load = () => (loaded = loaded.then(renew).catch((failure) => console.error(failure)))

@@ -8,7 +8,7 @@ test.each([
   ['in parts, too', [50, 100, -60, -40], 50],
   ['all was given back', [50, -50], undefined],
 ])('a refund begins with %s', (_name, amounts, expected) => {
-  const payments = amounts.map((amount): Payment => ({ amount, paymentType: 'stripe', approved: true }))
+  const payments = amounts.map((amount): Payment => ({ amount: amount > 0 ? amount + 3 : amount, feeAmount: amount > 0 ? 3 : 0, paymentType: 'stripe', approved: true }))
   const others: Payment[] = [{ amount: 70, paymentType: 'cash', approved: true }, { amount: 80, paymentType: 'stripe', approved: false }]
   expect(suggestedRefund({ payments: [...payments, ...others] }, 'stripe')).toBe(expected)
 })

@@ -1,4 +1,4 @@
-import { toCents } from '../../model/cents'
+import { toAmount, toCents } from '../../model/cents'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { PaymentType } from './paymentTypes'
 
@@ -6,8 +6,10 @@ import type { PaymentType } from './paymentTypes'
 export function suggestedRefund({ payments }: InvoiceInfo, type: PaymentType) {
   let passed = 0
   for (const payment of (payments ?? []).filter(({ approved, paymentType }) => approved && paymentType === type).reverse()) {
-    if (payment.amount > 0 && passed === 0) return payment.amount
-    passed += toCents(payment.amount)
+    // Fees and tips stay where they are.
+    const cents = toCents(payment.amount) - toCents(payment.feeAmount) - toCents(payment.tipAmount)
+    if (cents > 0 && passed === 0) return toAmount(cents)
+    passed += cents
   }
   return undefined
 }
