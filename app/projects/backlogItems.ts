@@ -24,10 +24,14 @@ export function backlogItems(inside: () => Project, added: () => void) {
   async function fillTemplate(templateId: number | string) {
     const filled = await question('show-template', { templateId })
     if (!filled) return
-    await underWait(async () => {
-      const { id } = await createBacklogItem()
-      await projectService.projectMerge(id!, filled.template)
-    }).then(added, (failure) => showError(failure))
+    // The answers are kept for another try, which goes on with the job that was made.
+    let job: Project | undefined
+    const merge = createOnce()
+    const add = (): Promise<void> => underWait(async () => {
+      job ??= await createBacklogItem()
+      await merge((requestKey) => projectService.projectMerge(job!.id!, filled.template, null, requestKey))
+    }).then(added, (failure) => { showError(failure, { retry: add }) })
+    await add()
   }
 
   return {

@@ -26,7 +26,7 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
   const cardOf = (entry: Entry) => list()!.querySelector<HTMLElement>(`[data-id="${entry.id}"]`)!
 
   function place(entry: Entry, index: number) {
-    const others = items().filter((other) => other !== entry)
+    const others = items().filter(({ id }) => id !== entry.id)
     others.splice(index, 0, entry)
     moved(others, entry, others[index - 1])
   }
