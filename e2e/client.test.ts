@@ -35,6 +35,7 @@ test('a client is made on the road, gets a contact, a property and a note, and b
   await dialog('Other Contacts').getByText('Joseph').waitFor()
   await press('Close')
   await press('Add/Edit Properties')
+  await dialog('Properties').waitFor()
   await fill('Address', '41 Alder Street')
   await press('Add')
   await dialog('Properties').getByText('41 Alder Street').waitFor()
