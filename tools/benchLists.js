@@ -9,7 +9,7 @@ import { startProduct } from './product.js'
 async function fillFolder(sizes) {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
   const { module: { createServer } } = await runnerImport('./server/core/createServer.ts')
-  const { module: { sql, word } } = await runnerImport('./server/core/database.ts')
+  const { module: { sql, identifier } } = await runnerImport('./server/core/database.ts')
   const { module: { ClientStatus } } = await runnerImport('./model/client.ts')
   let db
   const { app, close } = await createServer({ data, rooms: [(house) => { db = house.db }] })
@@ -28,11 +28,11 @@ async function fillFolder(sizes) {
     // 7919 is a prime: the copies come in no order.
     for (const [table, name] of [['client', 'name'], ['item', 'label']]) {
       db.run(sql`
-        insert into ${word(table)} (workspace, user, found, data)
+        insert into ${identifier(table)} (workspace, user, found, data)
         select workspace, user, value * 7919 % 100003 || found,
           json_set(data, ${`$.${name}`}, value * 7919 % 100003 || ' ' || (data ->> ${name}))
-        from ${word(table)}, json_each(${Array.from({ length: size / 100 - 1 }, (_, i) => i + 1)})
-        where workspace = (select max(workspace) from ${word(table)})`)
+        from ${identifier(table)}, json_each(${Array.from({ length: size / 100 - 1 }, (_, i) => i + 1)})
+        where workspace = (select max(workspace) from ${identifier(table)})`)
     }
     guests.push(headers)
   }
