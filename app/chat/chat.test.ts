@@ -46,6 +46,7 @@ test('a message shows at once; when it fails it stands in the input again and is
   await sent
   await vi.advanceTimersByTimeAsync(0)
   expect([view.items.length, view.message.msg, view.message.images.length, !!popup.shown]).toEqual([2, 'With the saw.', 1, true])
+  expect(open().message.images, 'also after a reload').toHaveLength(1)
 
   await view.message.send()
   expect(view.items.map(({ msg }) => msg)).toEqual(['Can you come on Monday?', 'Yes.', 'With the saw.'])

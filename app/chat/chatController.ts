@@ -28,7 +28,7 @@ export function chatController({ userId, channelId: knownId, channelName, client
     sending: [] as ChatMessage[],
     items: computed((): ChatMessage[] => [...thread.msgs ?? [], ...view.sending]),
 
-    message: composedMessage(async ({ msg, uploadGroupId }, requestKey) => {
+    message: composedMessage(() => (channelId ? { channelId } : { userId }), async ({ msg, uploadGroupId }, requestKey) => {
       const { loggedUserId, msgs } = thread
       const ownName = msgs?.find(({ userId }) => userId === loggedUserId)?.userName
       const userName = ownName || authPersistence.getUserName() || res('CHAT.GUEST')

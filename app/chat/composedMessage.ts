@@ -1,19 +1,23 @@
-import { reactive } from 'vue'
+import { reactive, watch } from 'vue'
 import type { Attachment } from '../../model/attachment'
 import { uploadService, type UploadResult } from '../attachments/uploadService'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { localJsonCache } from '../core/records/localJsonCache'
 import { res } from '../core/texts/texts'
 import AttachmentChooser from './AttachmentChooser.vue'
 
 interface Content { msg: string, uploadGroupId: number | null, images: Attachment[] }
 const nothing = (): Content => ({ msg: '', uploadGroupId: null, images: [] })
+const contentOf = ({ msg, uploadGroupId, images }: Content): Content => ({ msg, uploadGroupId, images })
 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
-/** What somebody is writing, with its pictures and files. `post` sends it. */
-export function composedMessage(post: Post) {
+/** What somebody is writing, with its pictures and files. `post` sends it. Until then it stands there again for whoever comes back to the
+ *  same place, also after a reload. */
+export function composedMessage(place: () => object, post: Post) {
+  const draft = () => `unsent-${JSON.stringify(place())}`
   /** What could not be sent: sent again unchanged, it is the same message to the server. */
   let failed: { content: string, key: string } | undefined
 
@@ -29,6 +33,7 @@ export function composedMessage(post: Post) {
       failed = { content: written, key }
       // It stands in its place again, unless something else was typed there meanwhile.
       if (message.isEmpty) Object.assign(message, content)
+      keep()
       showError(failure, message.msg === msg ? {} : { retry: () => send(content) })
       return false
     }
@@ -36,6 +41,7 @@ export function composedMessage(post: Post) {
 
   const message = reactive({
     ...nothing(),
+    ...localJsonCache.get<Content>(draft()),
     get isEmpty(): boolean {
       return !message.msg && !message.uploadGroupId
     },
@@ -62,13 +68,19 @@ export function composedMessage(post: Post) {
       }
     },
 
+    clear: () => void Object.assign(message, nothing()),
+
     /** Answers whether it was sent. */
     send() {
-      const { msg, uploadGroupId, images } = message
-      Object.assign(message, nothing())
-      return send({ msg, uploadGroupId, images })
+      const content = contentOf(message)
+      message.clear()
+      return send(content)
     },
   })
+
+  const keep = () => localJsonCache.set(draft(), message.isEmpty ? null : contentOf(message))
+  // At once: a dialog that closes takes its watchers along.
+  watch(message, keep, { flush: 'sync' })
   return message
 }
 export type ComposedMessage = ReturnType<typeof composedMessage>
