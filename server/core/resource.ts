@@ -287,7 +287,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       const isSearch = !!filter || statusFilter !== undefined
       const shown: Partial<Record<Tab, Sql>> = isSearch && !tabs.found ? { found: sql`1` } : tabs
       return Object.fromEntries(Object.entries(shown).map(([tab, inTab]) => {
-        const { items, total } = kept.list(ask, { where: sql`${narrow} and ${tab === 'found' ? ofStatus : present} and (${inTab})`, order, ...part })
+        // The tab comes first: most of them leave out most records.
+        const { items, total } = kept.list(ask, { where: sql`(${inTab}) and ${tab === 'found' ? ofStatus : present} and ${narrow}`, order, ...part })
         return [tab, { items: entry ? items.map((item) => entry(item, ask)) : items, total }]
       })) as Partial<Record<Tab, { items: Whole[], total: number }>>
     },

@@ -44,15 +44,15 @@ export interface RouteOptions {
 /** Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
  *  undefined an empty one; a Refusal that it throws is told to the caller.
  *
- *  What POST, PUT and DELETE write is one transaction: all of it is kept, or nothing. A handler that has to wait for something first
- *  returns the function that writes:
+ *  What a request reads and writes is one transaction: all of it is kept, or nothing, and hundreds of small reads cost little. A handler
+ *  that has to wait for something first returns the function that writes:
  *
  *    route('POST payment', 'invoices', async (ask) => {
  *      const charge = await provider.charge(ask.body)
  *      return () => payments.create(ask, charge)
  *    })
  *
- *  A request with the query `requestKey` is done once: whoever repeats it gets the answer of the first time. */
+ *  A write with the query `requestKey` is done once: whoever repeats it gets the answer of the first time. */
 export type Route = <D extends Door>(
   address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
 
@@ -75,10 +75,10 @@ export function routes(app: FastifyInstance, db: Database): Route {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
           if (!admits(door, method, caller)) return reply.send()
           const ask = { caller, language, params, query, body, request } as MemberAsk
-          const work = () => handler(ask, reply)
+          const requestKey = method === 'GET' ? undefined : ask.query.requestKey
           // Who else knows the key learns nothing by it.
-          const key = ask.query.requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${ask.query.requestKey}`
-          const answer = await (method === 'GET' ? work() : once(key, work))
+          const key = requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${requestKey}`
+          const answer = await once(key, () => handler(ask, reply))
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {
