@@ -33,7 +33,7 @@ const isInFirstScreen = importsOf(['home/HomeScreen.vue', 'header/HeaderContent.
 
 export default defineConfig({
   root: 'app',
-  plugins: [vue(), texts()],
+  plugins: [vue({ features: { optionsAPI: false } }), texts()],
   define: Object.fromEntries(headSettings),
   build: {
     outDir: '../build/app', emptyOutDir: true, assetsInlineLimit: 0, reportCompressedSize: false,
