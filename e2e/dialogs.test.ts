@@ -5,7 +5,7 @@ test('dialogs work without a mouse', async () => {
   const page = await open('/controls.html?only=Dialogs')
   const focused = page.locator(':focus')
   const dialog = page.getByRole('dialog')
-  await page.getByRole('button', { name: 'showDialog', exact: true }).press('Enter')
+  await page.getByRole('button', { name: 'askDialog', exact: true }).press('Enter')
   await dialog.getByRole('button', { name: 'One more' }).press('Enter')
   await page.getByRole('dialog', { name: 'On top' }).waitFor()
   await page.getByRole('button', { name: 'alert', includeHidden: true }).focus()
@@ -14,7 +14,7 @@ test('dialogs work without a mouse', async () => {
   await page.keyboard.press('Escape')
   await expect.poll(() => focused.innerText()).toBe('One more')
   await page.keyboard.press('Escape')
-  await expect.poll(() => focused.innerText()).toBe('showDialog')
+  await expect.poll(() => focused.innerText()).toBe('askDialog')
   expect(await dialog.count()).toBe(0)
 })
 

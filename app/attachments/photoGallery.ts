@@ -1,9 +1,8 @@
-import { h, reactive } from 'vue'
 import { showDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { res } from '../core/texts/texts'
-import PhotosGallery from './PhotosGallery.vue'
+import PhotosDialog from './PhotosDialog.vue'
 import type { Upload } from './upload'
 import { uploadService } from './uploadService'
 
@@ -17,16 +16,11 @@ export type PhotoUse =
 /** Opens the photos of the business, to choose some or add new ones. */
 export const showPhotoGallery = (use: PhotoUse) => ('upload' in use ? chooseOne(use) : chooseSeveral(use))
 
+const shape = () => ({ title: res('BD.GALLERY'), scrollFit: true, extraClasses: 'photo-gallery' })
+
 function chooseSeveral({ max, link }: Extract<PhotoUse, { max: number }>) {
-  const model = reactive({ selected: [] as readonly number[] })
-  const add = () => link(model.selected, dialog.closeModal)
-  const dialog = showDialog({
-    title: res('BD.GALLERY'), model, scrollFit: true, extraClasses: 'photo-gallery',
-    content: () => h(PhotosGallery, { max, onPick: (_, selected) => { model.selected = selected } }),
-    footer: () => (model.selected.length
-      ? h('button', { type: 'button', class: 'bd-btn-important', onClick: add }, `${res('QV.ADD')} (${model.selected.length})`)
-      : h('button', { type: 'button', class: 'bd-btn-link', onClick: () => dialog.close() }, res('QV.CANCEL'))),
-  })
+  const onAdd = (imageIds: readonly number[]) => link(imageIds, dialog.closeModal)
+  const dialog = showDialog(PhotosDialog, { ...shape(), props: { max, onAdd } })
 }
 
 function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) {
@@ -48,9 +42,5 @@ function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) 
     }
   }
 
-  const dialog = showDialog({
-    title: res('BD.GALLERY'), scrollFit: true, extraClasses: 'photo-gallery',
-    content: () => h(PhotosGallery, { upload: { ...upload, done }, multiple, onPick: ({ imageId }) => { take(imageId!) } }),
-    footer: () => h('button', { type: 'button', class: 'bd-btn-link', onClick: () => dialog.close() }, res('QV.CANCEL')),
-  })
+  const dialog = showDialog(PhotosDialog, { ...shape(), props: { upload: { ...upload, done }, multiple, onTake: take } })
 }

@@ -1,9 +1,6 @@
-import { showDialog } from '../core/dialogs/dialogs'
+import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
-import AppSuggestionFooter from './AppSuggestionFooter.vue'
 import AppSuggestionView from './AppSuggestionView.vue'
 
-/** Shows where to get the phone app; whoever would rather go on in the browser does so by `ignore`. */
-export function suggestNativeApp(ignore: () => void) {
-  showDialog({ title: res('BD'), popupStyle: true, model: { ignore }, content: AppSuggestionView, footer: AppSuggestionFooter })
-}
+/** Shows where to get the phone app. Answers whether the user would rather go on in the browser. */
+export const suggestNativeApp = () => askDialog<true>(AppSuggestionView, { title: res('BD'), popupStyle: true })

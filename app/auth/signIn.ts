@@ -21,7 +21,7 @@ export async function showLogIn(request: SignInRequest = {}) {
     analyticsService.sendEvent('auto-sign-in')
     if (await autoLogIn(request)) return
   }
-  if (dialogStack.dialogs.some((dialog) => dialog.request.content === SignInView)) return
+  if (dialogStack.dialogs.some((dialog) => dialog.view === SignInView)) return
   analyticsService.sendEvent('show-log-in')
   broadcast('close-all')
   closeLeftMenu()
@@ -29,17 +29,14 @@ export async function showLogIn(request: SignInRequest = {}) {
 }
 
 /** Creates an account; whoever was invited and reads this on a phone hears of the app first. */
-export function showCreateAccount(request: AccountRequest = {}) {
-  const show = () => {
-    analyticsService.sendEvent('show-create-account')
-    showAccountDialog(res('LOGIN.CREATEANACCOUNT'), CreateAccountView, request)
-  }
+export async function showCreateAccount(request: AccountRequest = {}) {
   const store = isAndroid() ? settings.androidStore : isiOS() && settings.iosStore
-  if (request.fromInvite && store && !nativeBridge.isApp()) suggestNativeApp(show)
-  else show()
+  if (request.fromInvite && store && !nativeBridge.isApp() && !await suggestNativeApp()) return
+  analyticsService.sendEvent('show-create-account')
+  showAccountDialog(res('LOGIN.CREATEANACCOUNT'), CreateAccountView, request)
 }
 
-function showAccountDialog(title: string, content: Component, request: SignInRequest) {
+function showAccountDialog(title: string, view: Component, request: SignInRequest) {
   const { email, password, returnUrl, refresh, error } = request
   const { landing } = router.currentRoute.value.query
   const model: AccountModel = {
@@ -51,5 +48,5 @@ function showAccountDialog(title: string, content: Component, request: SignInReq
     refresh,
     error,
   }
-  showDialog({ title, content, model })
+  showDialog(view, { title, props: { model } })
 }

@@ -1,7 +1,5 @@
-import { h } from 'vue'
 import type { ServiceType } from '../controls/search/offeredServiceService'
-import { closeFooter } from '../core/dialogs/closeFooter'
-import { showDialog } from '../core/dialogs/dialogs'
+import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
 import ServiceCheckList from './ServiceCheckList.vue'
 
@@ -13,10 +11,8 @@ interface Request {
 
 /** Lets the user tick trades; each one is told at once. */
 export function selectIndustries({ selectedServices, add, drop }: Request) {
-  showDialog({
-    title: res('QV.ADDDROPINDUSTRIES'), footer: closeFooter('QV.CLOSE'),
-    content: () => h(ServiceCheckList, {
-      chosen: selectedServices, onChange: (trade: ServiceType, isChosen: boolean) => { (isChosen ? add : drop)(trade) },
-    }),
+  askDialog(ServiceCheckList, {
+    title: res('QV.ADDDROPINDUSTRIES'), closeLabel: 'QV.CLOSE',
+    props: { chosen: selectedServices, onChange: (trade: ServiceType, isChosen: boolean) => { (isChosen ? add : drop)(trade) } },
   })
 }

@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import { showDialog } from '../core/dialogs/dialogs'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -26,8 +25,10 @@ export function showImageEdit({ project, imageId, scrubId, type, save }: Events[
     }
   }
 
-  const content = () => h(ImageEdit, {
-    name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave,
-  })
-  const dialog = showDialog({ title: res('DRAW.TITLE'), content, whole: true, onClose: () => void leave() })
+  const props = { name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave }
+  const dialog = showDialog(ImageEdit, { title: res('DRAW.TITLE'), props, whole: true })
+  dialog.canClose = () => {
+    leave()
+    return false
+  }
 }

@@ -3,7 +3,6 @@ import type { ProductItem } from '../../model/documents/productItem'
 import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { broadcast, type Events } from '../core/events'
-import CalcButton from '../menu/CalcButton.vue'
 import type { ItemEntry } from './itemEntryController'
 import NewProduct from './NewProduct.vue'
 
@@ -28,7 +27,7 @@ export async function selectProduct({ title, item, answer, ...request }: Events[
     product: item.productMappingId ? productOf(item.name ?? '', item) : undefined,
   }
   const chosen = await askDialog<Selected>(NewProduct, {
-    title, wide: true, scrollOff: true, header: CalcButton, props: { ...request, known, editMode: !!item },
+    title, wide: true, scrollOff: true, props: { ...request, known, editMode: !!item },
   })
   if (chosen && 'form' in chosen) {
     answer()

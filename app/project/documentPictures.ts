@@ -1,9 +1,7 @@
-import { h } from 'vue'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } from '../attachments/attachmentsControl'
 import { analyticsService } from '../core/device/analytics'
-import { closeFooter } from '../core/dialogs/closeFooter'
-import { showDialog } from '../core/dialogs/dialogs'
+import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
@@ -13,7 +11,7 @@ import ProjectImages from './ProjectImages.vue'
 /** Opens the pictures and files of a document, to add, change and remove them. */
 export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
   analyticsService.sendEvent('show-project-image-selector', `projectId: ${control.owner.id}`)
-  showDialog({ title: res('MENU.IMAGES'), content: () => h(ProjectImages, { control }), footer: closeFooter('QV.OK'), wide: true, onClosed })
+  askDialog(ProjectImages, { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
 }
 
 /** The pictures and files of a document: its page shows them, and a dialog changes them. */

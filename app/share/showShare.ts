@@ -1,6 +1,5 @@
 import { analyticsService } from '../core/device/analytics'
-import { showDialog } from '../core/dialogs/dialogs'
-import { h } from 'vue'
+import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
 import type { ShareOptions } from './shareOptions'
 import ShareView from './ShareView.vue'
@@ -9,8 +8,6 @@ import ShareView from './ShareView.vue'
 export function showShare(options: ShareOptions) {
   analyticsService.sendEvent1('share', 'share-url', 'estimate')
   analyticsService.sendEvent2('share-url')
-  showDialog({
-    title: res(options.showEmail ? 'QV.SEND' : 'QV.PERMALINK'), scrollOff: !!options.showEmail,
-    content: () => h(ShareView, { options }), onClosed: options.closeCallback,
-  })
+  const title = res(options.showEmail ? 'QV.SEND' : 'QV.PERMALINK')
+  askDialog(ShareView, { title, scrollOff: !!options.showEmail, props: { options } }).then(options.closeCallback)
 }

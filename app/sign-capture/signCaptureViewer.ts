@@ -1,4 +1,3 @@
-import { h } from 'vue'
 import type { Signature } from '../../model/documents/signature'
 import { showDialog, type DialogHandle } from '../core/dialogs/dialogs'
 import { confirm } from '../core/dialogs/messages'
@@ -11,14 +10,17 @@ export const signCaptureViewer = {
   show(signature: Signature, name: string, control: ScrubControl, onSave: (dialog: DialogHandle) => void) {
     let isModified = false
     const save = () => onSave(dialog)
-    const leave = () => {
-      if (!isModified) return save()
-      confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMBACK'), yesText: 'BD.IGNORE', yes: dialog.closeModal, noText: 'QV.SAVE', no: save })
-    }
-    const content = () => h(SignCaptureView, { signature, name, control, onSave: save, onChange() { isModified = true } })
-    const dialog: DialogHandle = showDialog({
-      title: res('BD'), content, medium: true, noScroll: true, extraClasses: 'sign-capture-dlg', onClose: () => void leave(),
+    const dialog = showDialog(SignCaptureView, {
+      title: res('BD'), medium: true, noScroll: true, extraClasses: 'sign-capture-dlg',
+      props: { signature, name, control, onSave: save, onChange() { isModified = true } },
     })
+    dialog.canClose = async () => {
+      const ignores = isModified && await confirm({
+        caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMBACK'), yesText: 'BD.IGNORE', noText: 'QV.SAVE',
+      })
+      if (!ignores) save()
+      return ignores
+    }
     return dialog
   },
 }

@@ -8,7 +8,7 @@ import { durationPicker, type DurationPicker, type DurationRequest } from './dur
 
 beforeEach(freshPage)
 
-const shown = <Model>() => dialogStack.dialogs[0].model as Model
+const shown = <Model>() => (dialogStack.dialogs[0].request.props as { model: Model }).model
 
 test('the request holds what is picked, as its caller corrects it, until the caller closes', () => {
   const request: DatePickerRequest = {

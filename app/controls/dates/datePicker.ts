@@ -1,9 +1,7 @@
 import { showDialog } from '../../core/dialogs/dialogs'
 import { res } from '../../core/texts/texts'
 import { dateTimePickerController, type DatePickerOptions, type DateTab } from './dateTimePickerController'
-import DateTimePickerContent from './DateTimePickerContent.vue'
-import DateTimePickerFooter from './DateTimePickerFooter.vue'
-import DateTimePickerTabs from './DateTimePickerTabs.vue'
+import DateTimePickerView from './DateTimePickerView.vue'
 import { takeTestDate } from './testAuto'
 
 export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 'delete' | 'cancel' | 'ok'> {
@@ -38,14 +36,6 @@ export function datePicker(request: DatePickerRequest) {
       if (request.format === 'month') request.ok?.(picked)
     },
   })
-  picked.close = showDialog({
-    title: request.caption || res(request.format === 'time' ? 'QV.TIME' : 'QV.DATE'),
-    model,
-    // The tabs stand where the caption would.
-    header: request.format === 'datetime' ? DateTimePickerTabs : undefined,
-    content: DateTimePickerContent,
-    footer: DateTimePickerFooter,
-    noScroll: true,
-    extraClasses: 'date-time-picker',
-  }).close
+  const title = request.caption || res(request.format === 'time' ? 'QV.TIME' : 'QV.DATE')
+  picked.close = showDialog(DateTimePickerView, { title, noScroll: true, extraClasses: 'date-time-picker', props: { model } }).close
 }

@@ -1,19 +1,18 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { computed } from 'vue'
 import { backStack } from '../navigation/backStack'
-import { dialogStack, showDialog } from './dialogs'
+import { askDialog, dialogStack, showDialog, type DialogHandle } from './dialogs'
 import { broadcast, raise } from '../events'
 import { alert, confirm, endPopup, error, popup } from './messages'
 import { pullDownRefresh } from '../navigation/pullDownRefresh'
 
-const content = {}
+const view = {}
 beforeEach(() => { broadcast('close-all') })
 
 test('dialogs close from the newest to the oldest, and pulling down rests until all are closed', () => {
   pullDownRefresh.setEnabled(true)
   const closed: string[] = []
-  for (const title of ['first', 'second', 'third']) showDialog({ title, content, onClosed: () => closed.push(title) })
+  for (const title of ['first', 'second', 'third']) showDialog(view, { title, onClosed: () => closed.push(title) })
   backStack.goBack()
   expect([closed, pullDownRefresh.isEnabled()]).toEqual([['third'], false])
   broadcast('close-all')
@@ -21,7 +20,8 @@ test('dialogs close from the newest to the oldest, and pulling down rests until 
 })
 
 test('a dialog with unsaved work may refuse to close', () => {
-  const dialog = showDialog({ content, onClose: () => false })
+  const dialog = showDialog(view, {})
+  dialog.canClose = () => false
   dialog.close()
   backStack.goBack()
   expect(dialogStack.dialogs).toHaveLength(1)
@@ -29,25 +29,13 @@ test('a dialog with unsaved work may refuse to close', () => {
   expect(dialogStack.dialogs).toHaveLength(0)
 })
 
-test('what one dialog tells its views reaches no other dialog', () => {
-  const [first, second] = [showDialog({ content }), showDialog({ content })]
-  const heard = vi.fn()
-  const off = first.subscribe('next', heard)
-  second.publish('next')
-  first.publish('next', 1)
-  off()
-  first.publish('next', 2)
-  expect(heard.mock.calls).toEqual([[1]])
-})
-
-test('the views of a dialog follow its model, also another one', () => {
-  const dialog = showDialog({ content, model: { name: 'first' } })
-  const shown = computed(() => dialog.model.name)
-  expect(shown.value).toBe('first')
-  dialog.model = { name: 'second' }
-  expect(shown.value).toBe('second')
-  dialog.model.name = 'third'
-  expect(shown.value).toBe('third')
+test('a dialog answers what its view tells, and nothing when it is put away', async () => {
+  const ask = () => askDialog<number>(view, { title: 'How many?' })
+  const [answered, closed] = [ask(), ask()]
+  const tell = (dialog: DialogHandle) => (dialog.request.props as { onAnswer: (answer: number) => void }).onAnswer(3)
+  backStack.goBack()
+  tell(dialogStack.dialogs[0])
+  expect([await answered, await closed, dialogStack.dialogs.length]).toEqual([3, undefined, 0])
 })
 
 test('a question answers with the button, and the step back counts as no', async () => {

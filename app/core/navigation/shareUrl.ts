@@ -1,8 +1,7 @@
-import { closeFooter } from '../dialogs/closeFooter'
-import { showDialog } from '../dialogs/dialogs'
-import ShareLinks from './ShareLinks.vue'
+import { askDialog } from '../dialogs/dialogs'
 import { res } from '../texts/texts'
+import ShareLinks from './ShareLinks.vue'
 
 /** Offers a link to the sites where people share, and to copy it. */
 export const shareUrl = ({ permalink = '' }: { permalink?: string } = {}) =>
-  showDialog({ title: res('BD.SHARE'), model: { permalink }, content: ShareLinks, footer: closeFooter() })
+  askDialog(ShareLinks, { title: res('BD.SHARE'), closeLabel: 'QV.CLOSE', props: { permalink } })
