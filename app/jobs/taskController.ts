@@ -92,11 +92,10 @@ export function taskController(kind: TaskKind) {
     },
   })
 
-  /** The first answer begins the work. */
-  let begins: Promise<unknown> | undefined
+  /** The first answer begins the work. The position that goes with a new status is one, too: that status waits for it. */
   const formChange = () => base.enableEdition(async () => {
     await base.projectChanged()
-    if (is(Todo)) await (begins ??= base.updateStatus(InProgress).finally(() => { begins = undefined }))
+    if (is(Todo) && !base.movesOn()) await base.updateStatus(InProgress)
   })
   on('change-projectstatus', ({ status }) => {
     if (status === InProgress || status === Done) base.updateStatus(status)
@@ -145,7 +144,14 @@ export function taskController(kind: TaskKind) {
   const line: MenuItem = {}
   const edit = () => base.updateStatus(Draft)
 
+  /** The head has no room for these on a phone. */
+  const onPhone = (label: string, callback: () => unknown, visible?: () => boolean): MenuItem =>
+    ({ ...entry(label, callback, undefined, visible), getClass: () => ({ narrow: true }) })
+
   const more: MenuItem[] = [
+    onPhone(res('QV.SEND'), email, canSend),
+    onPhone(res('QV.PRINT'), print, base.isPrintAllowed),
+    onPhone(res('QV.DOWNLOADPDF'), pdf),
     entry(res('INVOICE.MAKER'), invoiceMaker, () => !view.project || (!isJob && !!project().isFrozen), makesInvoices),
     ...isJob ? [entry(res('PROJECT.MAKER'), projectMaker, () => !view.project,
       () => hasListener('show-project-maker') && hasRight(rights().projects))] : [],

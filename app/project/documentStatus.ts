@@ -68,10 +68,13 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     if (invoice) navigateTo(`/invoice/${invoice}`)
   }
 
+  let movesOn = false
   async function updateStatus(status: Status) {
     if (status === Done || status === InProgress) {
+      movesOn = true
       broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
       await new Promise<void>((ready) => onReady(ready))
+      movesOn = false
     }
     await applyStatus(status)
   }
@@ -118,6 +121,8 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   return {
     updateStatus, acceptEstimate, deleteProject, back,
+    /** While its form notes the position for a new status. */
+    movesOn: () => movesOn,
     jobStatusItems: items([Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced], { [Done]: isOnlyAt }),
     materialListStatusItems: items([Draft, ToOrder, Ordered, Delivered, Blocked, Canceled],
       { [Delivered]: (status) => isOnlyAt(status) || isAt(Canceled) }),
