@@ -3,6 +3,7 @@ import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
+import { randomKey } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import { turns } from '../images/pictureAddress'
 import { scrubService } from '../images/scrubService'
@@ -88,7 +89,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
 
     /** Adds photos of the gallery, one after another; those after a failed one wait for the next try. */
     link(imageIds: readonly number[], linked?: () => void) {
-      const waiting = imageIds.map((id) => ({ id, key: crypto.randomUUID() }))
+      const waiting = imageIds.map((id) => ({ id, key: randomKey() }))
       return attempt(async () => {
         const owner = await ownerToChange()
         if (!owner) return
@@ -104,7 +105,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
 
     /** A white sheet to draw on. */
     onNew() {
-      const requestKey = crypto.randomUUID()
+      const requestKey = randomKey()
       return attempt(async () => {
         const owner = await ownerToChange()
         if (!owner) return

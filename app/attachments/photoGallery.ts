@@ -1,6 +1,7 @@
 import { showDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { randomKey } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import PhotosDialog from './PhotosDialog.vue'
 import type { Upload } from './upload'
@@ -30,7 +31,7 @@ function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) 
   }
 
   /** An upload that exists already goes to the same record as a new one would. */
-  async function take(imageId: number, key: string = crypto.randomUUID()) {
+  async function take(imageId: number, key = randomKey()) {
     try {
       const [path, query] = (await upload.url())?.split('?') ?? []
       if (!path) return

@@ -3,6 +3,7 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { handlePermissionsError } from '../core/dialogs/permissionsError'
 import { underWait, waits, waitStart } from '../core/dialogs/waits'
+import { randomKey } from '../core/records/createOnce'
 import { http } from '../core/requests/http'
 import { serverUrls } from '../core/requests/serverUrls'
 import { fetchUserId } from '../core/requests/userId'
@@ -20,7 +21,7 @@ export interface Upload {
 }
 
 /** Sends what was chosen. A failure is shown, and the same files can be sent again. */
-export async function sendFiles(files: readonly File[], upload: Upload, uploadKey: string = crypto.randomUUID()) {
+export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey()) {
   if (!files.length) return
   try {
     const url = await upload.url()

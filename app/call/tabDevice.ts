@@ -1,4 +1,5 @@
 import type { VoiceConnection, VoiceDevice } from './voiceDevice'
+import { randomKey } from '../core/records/createOnce'
 
 type Signal = { type: 'ring' | 'accept' | 'end', call: string }
 
@@ -60,7 +61,7 @@ export function tabDevice(): VoiceDevice {
     },
     updateToken() {},
     connect() {
-      current = { call: crypto.randomUUID(), isAnswered: false }
+      current = { call: randomKey(), isAnswered: false }
       send('ring', current.call)
     },
     disconnectAll() {

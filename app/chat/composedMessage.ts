@@ -4,6 +4,7 @@ import { uploadService, type UploadResult } from '../attachments/uploadService'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { randomKey } from '../core/records/createOnce'
 import { localJsonCache } from '../core/records/localJsonCache'
 import { res } from '../core/texts/texts'
 import AttachmentChooser from './AttachmentChooser.vue'
@@ -23,7 +24,7 @@ export function composedMessage(place: () => object, post: Post) {
 
   async function send(content: Content) {
     const written = JSON.stringify(content)
-    const key = failed?.content === written ? failed.key : crypto.randomUUID()
+    const key = failed?.content === written ? failed.key : randomKey()
     const { msg, uploadGroupId } = content
     try {
       await post({ msg, uploadGroupId }, key)

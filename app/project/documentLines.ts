@@ -12,6 +12,7 @@ import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
 import { question } from '../core/questions'
+import { randomKey } from '../core/records/createOnce'
 import { PromiseQueue } from '../core/records/promiseQueue'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
 import { res } from '../core/texts/texts'
@@ -116,7 +117,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     })
     project!.items!.splice(index, 0, line)
     listItemControl.setSelectItem?.(line, true)
-    const requestKey = crypto.randomUUID()
+    const requestKey = randomKey()
     adding.value++
     async function store() {
       try {

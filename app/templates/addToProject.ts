@@ -4,6 +4,7 @@ import { isNewProject } from '../../model/documents/projectId'
 import { getElementName } from '../../model/forms/elementTree'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { randomKey } from '../core/records/createOnce'
 import { projectService } from '../project/projectService'
 import { calculated } from './silentRebuild'
 
@@ -21,7 +22,7 @@ export async function addToProject(home: Project, template: Project, elementId?:
     await calculated(template)
     const content = JSON.stringify([home.id, elementId, template.design])
     const last = unanswered.get(toRaw(template))
-    const key = last?.content === content ? last.key : crypto.randomUUID()
+    const key = last?.content === content ? last.key : randomKey()
     unanswered.set(toRaw(template), { content, key })
     const merged = await projectService.projectMerge(home.id!, template, elementId, key)
     unanswered.delete(toRaw(template))

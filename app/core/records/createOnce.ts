@@ -14,4 +14,4 @@ export function createOnce() {
 }
 
 /** crypto.randomUUID is missing where a page came without https, as from a computer in the same network. */
-const randomKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
+export const randomKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
