@@ -67,7 +67,7 @@ export function filledTemplate({ businessId, home, sent }: Request) {
 
   function title() {
     const { project } = view
-    return isSection(project?.design) || project?.design?.__type === ElementType.Section ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
+    return isSection(project?.design) ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
   }
 
   return { view, recalculate, fetchTemplate, takeElement, title }

@@ -38,9 +38,9 @@ export const getInfoByValue = (root: Root, id: Id, value: unknown) =>
 /** The root of a document's design. */
 export const newDesign = (child?: FormElement): FormElement => ({ __type: ElementType.Project, children: child ? [child] : [] })
 
-/** Whether the design is one section, which groups lines under a name. */
-export const isSection = (root: Root) =>
-  root?.__type === ElementType.Project && root.children?.length === 1 && root.children[0].__type === ElementType.Section
+/** Whether the design is one section, which groups lines under a name: by itself, or in the frame of a document. */
+export const isSection = (root: Root): boolean =>
+  root?.__type === ElementType.Section || (root?.__type === ElementType.Project && root.children?.length === 1 && isSection(root.children[0]))
 
 /** Ids are given by the server: what is new or copied has none. */
 export function clearAllElementIds(root: Root) {
