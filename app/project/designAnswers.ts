@@ -3,7 +3,8 @@ import type { FormElement } from '../../model/forms/formElement'
 
 type Design = FormElement | null | undefined
 
-const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
+/** Most fields are plain values, and a form has thousands of them. */
+const differ = (one: unknown, other: unknown) => one !== other && JSON.stringify(one) !== JSON.stringify(other)
 const own = ({ children, ...fields }: FormElement) => fields
 
 /** Names the elements whose answers changed, so that an answer given on another device stays. None when the tree itself changed. */

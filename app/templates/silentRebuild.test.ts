@@ -22,8 +22,11 @@ function template() {
 
 test('answers typed during a calculation stay and begin one more, not one each', async () => {
   const { project, answers, questions } = template()
-  questions[0].value = 4
   const first = silentRebuild(-1, project)
+  questions[0].value = 4
+  expect(silentRebuild(-1, project)).toBe(first)
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  expect(answers[0].sent.design!.children![0].value).toBe(4)
   const [second, third] = [silentRebuild(-1, project), silentRebuild(-1, project)]
   questions[1].value = 5
   questions.splice(0, 1)
@@ -45,6 +48,7 @@ test('a failed calculation says why, leaves the last lines, and the next one run
   const { project, answers } = template()
   project.items = [{ name: 'Board' }]
   const failed = silentRebuild(-1, project)
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
   const next = silentRebuild(-1, project)
   answers[0].fail()
   await expect(failed).rejects.toMatchObject({ data: { errorMsg: 'Line 3' } })

@@ -5,13 +5,16 @@ import { followDesign } from '../project/designAnswers'
 import { formService, type Calculation } from './formService'
 
 type Id = Project['id']
-interface Run { now: Promise<Calculation>, next?: Promise<Calculation> }
+interface Run { now: Promise<Calculation>, isSent?: boolean, next?: Promise<Calculation> }
 const runs = new WeakMap<Project, Run>()
+
+/** First the key is drawn. What is typed meanwhile goes along. */
+const pause = () => new Promise((go) => setTimeout(go, 50))
 
 /** What the server makes of the answers. It may also change the questions; what was typed meanwhile stays. */
 async function calcProject(project: Project, projectId: Id) {
   const follow = followDesign(project.design)
-  const sent = deepClone(project)
+  const sent = deepClone({ ...toRaw(project), items: undefined })
   const answer = await formService.calculate(sent, projectId, project.preferredStoreId)
   follow(sent.design, answer.design)
   const { items, estimatedCost, estimatedCostLow, estimatedCostHigh } = answer
@@ -24,7 +27,12 @@ async function calcProject(project: Project, projectId: Id) {
 export function silentRebuild(projectId: Id, project: Project): Promise<Calculation> {
   const begin = () => {
     project.priceDirty = true
-    const run: Run = { now: calcProject(project, projectId).finally(() => { if (!run.next) end() }) }
+    const run: Run = {
+      now: pause().then(() => {
+        run.isSent = true
+        return calcProject(project, projectId)
+      }).finally(() => { if (!run.next) end() }),
+    }
     runs.set(toRaw(project), run)
     return run.now
   }
@@ -33,7 +41,8 @@ export function silentRebuild(projectId: Id, project: Project): Promise<Calculat
     runs.delete(toRaw(project))
   }
   const run = runs.get(toRaw(project))
-  return run ? (run.next ??= run.now.then(begin, begin)) : begin()
+  if (!run) return begin()
+  return run.isSent ? run.next ??= run.now.then(begin, begin) : run.now
 }
 
 /** Waits until nothing of a template is calculated any more, whatever came of it. */
