@@ -39,8 +39,10 @@ export const getInfoByValue = (root: Root, id: Id, value: unknown) =>
 export const newDesign = (child?: FormElement): FormElement => ({ __type: ElementType.Project, children: child ? [child] : [] })
 
 /** Whether the design is one section, which groups lines under a name: by itself, or in the frame of a document. */
-export const isSection = (root: Root): boolean =>
-  root?.__type === ElementType.Section || (root?.__type === ElementType.Project && root.children?.length === 1 && isSection(root.children[0]))
+export function isSection(root: Root) {
+  const only = root?.__type === ElementType.Project && root.children?.length === 1 ? root.children[0] : root
+  return only?.__type === ElementType.Section
+}
 
 /** Ids are given by the server: what is new or copied has none. */
 export function clearAllElementIds(root: Root) {
