@@ -51,14 +51,18 @@ test('an account answer that comes after the user has left signs nobody in', asy
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
-  const traces = ['UserProfile', 'ExpenseLastProjectId', 'MileageLastClientId', 'ReportClientId', 'CalcHistory', 'LocalCache--init-load-client']
+  const traces = ['UserProfile', 'ExpenseLastProjectId', 'EmailBody-v2-3', 'CalcHistory']
   const leave = () => {
-    for (const key of [...traces, 'EstimateTab']) authPersistence.setValue(key, 'x')
+    authPersistence.setUserProfile({})
+    authPersistence.setExpenseLastProjectId('x')
+    authPersistence.setEmailBodyV2(3, 'x')
+    authPersistence.setCalcHistory('x')
+    authPersistence.setTab('Estimate', 'x')
   }
   await signIn(maya)
   leave()
   await signIn(maya)
-  expect(stored(...traces).join('')).toBe('xxxxxx')
+  expect(stored(...traces).join('')).toBe('{}xxx')
   await signIn({ ...maya, userId: 8, locationName: undefined })
   expect(stored(...traces, 'locationName', 'EstimateTab').join('')).toBe('x')
 

@@ -14,7 +14,7 @@ export const session = pageState(() => ({ minVersion: '1.0' }))
 export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   const userId = String(user.userId ?? '')
   const former = authPersistence.getUserId()
-  if (former && former !== userId) forgetTraces()
+  if (former && former !== userId) authPersistence.forgetUserValues()
 
   // Only a sign-in answers tokens.
   if (user.access_token) authPersistence.setToken(user.access_token)
@@ -42,7 +42,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 
 /** Leaves nobody: neither the user nor the guest id. */
 export function clearSession() {
-  forgetTraces()
+  authPersistence.forgetUserValues()
   storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'Impersonate', 'UserId']
@@ -67,21 +67,4 @@ function storeLocation({ locationName, latitude, longitude, preferredStoreId, co
   userService.setLongitude(longitude)
   userService.setPreferredStoreId(preferredStoreId)
   userService.setCountry(country)
-}
-
-/** The user's rights, what they worked on last, and the pages that lists keep of a guest. How the screens look stays. */
-const trace = /^ls\.(UserProfile|\w+Last(Client|Project|ProductMapping)Id|Report(Assignee|Account|Client|Project|Property)\w*|CalcHistory|EmailBody-.+|LocalCache--.+)$/
-
-function forgetTraces() {
-  for (const name of storedNames()) {
-    if (trace.test(name)) authPersistence.setValue(name.replace('ls.', ''), null)
-  }
-}
-
-function storedNames() {
-  try {
-    return Object.keys(localStorage)
-  } catch {
-    return [] // A browser that keeps nothing.
-  }
 }

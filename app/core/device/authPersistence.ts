@@ -35,6 +35,9 @@ function readBrowser(key: string): unknown {
 
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
+/** What lists show at once on the next visit can be had again; what was written and not sent yet can't. */
+const spare = /^ls\.LocalCache-\d*-(?!unsent-)/
+
 function writeBrowser(key: string, value: unknown) {
   const write = () => {
     try {
@@ -44,9 +47,8 @@ function writeBrowser(key: string, value: unknown) {
       return false // The storage is full.
     }
   }
-  if (write() || key.startsWith('LocalCache-')) return
-  // What lists show at once on the next visit can be had again.
-  for (const name of Object.keys(storage!)) if (name.startsWith('ls.LocalCache-')) storage!.removeItem(name)
+  if (write() || spare.test(`ls.${key}`)) return
+  for (const name of Object.keys(storage!)) if (spare.test(name)) storage!.removeItem(name)
   if (!write() && identity.includes(key) && !nativeBridge.isApp()) broadcast('storage-full')
 }
 
@@ -76,21 +78,34 @@ function setValue(key: string, value: unknown) {
   memory.set(key, stored)
 }
 
+const marked = () => (readFresh('OfUser') ?? []) as string[]
+
+/** For what belongs to the user: it goes when somebody else signs in, while the screens stay as they were. */
+function setUserValue(key: string, value: unknown) {
+  const keys = marked()
+  if (!keys.includes(key)) setValue('OfUser', [...keys, key])
+  setValue(key, value)
+}
+
 const plainKeys = [
-  'AdvancedFeatures', 'AgendaView', 'AnalyticsEnabled', 'BacklogView', 'CalcHistory', 'ClientFooterTab', 'ClientStatusFilter',
-  'ClientTab', 'Country', 'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'ExpenseLastClientId', 'ExpenseLastProjectId',
-  'FindTab', 'FullUserName', 'GuestModifiedData', 'IncomeLastClientId', 'IncomeLastProjectId', 'InvoiceStatusFilter', 'InvoiceTab',
-  'LocationTab', 'LocationsHideVal', 'ManageTab', 'MileageLastClientId', 'MileageLastProjectId', 'MileageTab', 'ProjectTab',
-  'Provider', 'RatingSent', 'RefreshToken', 'ReportsTab', 'ShowroomId', 'TestGroup', 'TimePickerType', 'TimesheetView', 'Token',
-  'UnitSystem', 'UserId', 'UserName', 'WorkOrderStatusFilter',
+  'AdvancedFeatures', 'AgendaView', 'AnalyticsEnabled', 'BacklogView', 'ClientFooterTab', 'ClientStatusFilter', 'ClientTab', 'Country',
+  'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'FindTab', 'FullUserName', 'GuestModifiedData', 'InvoiceStatusFilter',
+  'InvoiceTab', 'LocationTab', 'LocationsHideVal', 'ManageTab', 'MileageTab', 'ProjectTab', 'Provider', 'RatingSent', 'RefreshToken',
+  'ReportsTab', 'ShowroomId', 'TestGroup', 'TimePickerType', 'TimesheetView', 'Token', 'UnitSystem', 'UserId', 'UserName',
+  'WorkOrderStatusFilter',
 ] as const
-type PlainKey = typeof plainKeys[number]
+const userKeys = [
+  'CalcHistory', 'ExpenseLastClientId', 'ExpenseLastProjectId', 'IncomeLastClientId', 'IncomeLastProjectId', 'MileageLastClientId',
+  'MileageLastProjectId',
+] as const
+type PlainKey = typeof plainKeys[number] | typeof userKeys[number]
 type Plain = { [Key in PlainKey as `get${Key}`]: () => string | null } & { [Key in PlainKey as `set${Key}`]: (value: unknown) => void }
 
-const plain = Object.fromEntries(plainKeys.flatMap((key) => [
+const accessors = (keys: readonly PlainKey[], set: typeof setValue) => Object.fromEntries(keys.flatMap((key) => [
   [`get${key}`, () => getValue(key)],
-  [`set${key}`, (value: unknown) => setValue(key, value)],
-])) as Plain
+  [`set${key}`, (value: unknown) => set(key, value)],
+]))
+const plain = { ...accessors(plainKeys, setValue), ...accessors(userKeys, setUserValue) } as Plain
 
 const nowInSeconds = () => Math.round(Date.now() / 1000).toFixed(0)
 const toDate = (seconds: unknown) => new Date(Number(seconds) * 1000)
@@ -99,6 +114,10 @@ export const authPersistence = {
   ...plain,
   getValue,
   setValue,
+  setUserValue,
+  forgetUserValues() {
+    for (const key of [...marked(), 'OfUser']) setValue(key, null)
+  },
 
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
@@ -121,7 +140,7 @@ export const authPersistence = {
       return null
     }
   },
-  setUserProfile: (profile: object | null) => setValue('UserProfile', profile && JSON.stringify(profile)),
+  setUserProfile: (profile: object | null) => setUserValue('UserProfile', profile && JSON.stringify(profile)),
 
   incStartCounter() {
     setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)
@@ -149,15 +168,15 @@ export const authPersistence = {
   getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
   clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
   getEmailBodyV2: (type: string | number) => getValue(`EmailBody-v2-${type}`),
-  setEmailBodyV2: (type: string | number, text: string) => setValue(`EmailBody-v2-${type}`, text),
+  setEmailBodyV2: (type: string | number, text: string) => setUserValue(`EmailBody-v2-${type}`, text),
   getTab: (list: string) => getValue(`${list}Tab`),
   setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
   getStatusFilter: (list: string) => getValue(`${list}StatusFilter`),
   setStatusFilter: (list: string, status: unknown) => setValue(`${list}StatusFilter`, status),
   getTSLastClientId: () => getValue('TimesheetLastClientId'),
-  setTSLastClientId: (id: unknown) => setValue('TimesheetLastClientId', id),
+  setTSLastClientId: (id: unknown) => setUserValue('TimesheetLastClientId', id),
   getTSLastProductMappingId: () => getValue('TimesheetLastProductMappingId'),
-  setTSLastProductMappingId: (id: unknown) => setValue('TimesheetLastProductMappingId', id),
+  setTSLastProductMappingId: (id: unknown) => setUserValue('TimesheetLastProductMappingId', id),
   getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
   setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
