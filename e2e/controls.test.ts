@@ -64,6 +64,14 @@ test('a number field takes numbers of its size only', async () => {
   await page.waitForFunction(() => String(getSelection()) === '1234.50')
   await page.keyboard.type('.5')
   await page.getByText('"price": 0.5,').waitFor()
+  const paste = (text: string) => price.evaluate((field, given) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text', given)
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, text)
+  await paste('$1,234.50')
+  await paste('(10+2)*3')
+  expect(await price.inputValue()).toBe('1234.5')
 })
 
 test('a date can be typed and is saved whole', async () => {

@@ -33,6 +33,10 @@ test.each<[string, object, number, string]>([
   field.blur()
   await nextTick()
   expect([value.value, field.value]).toEqual([kept, shown])
+  // A text that changes under the cursor is written into, not over.
+  field.focus()
+  await nextTick()
+  expect(field.value).toBe(shown)
 })
 
 test('the calculator writes as the field does', async () => {
