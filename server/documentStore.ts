@@ -32,6 +32,7 @@ const storedRecord = record({
   /** Of an invoice: the status that it had before it was paid or refunded. */
   formerStatus: oneOf(ProjectStatus),
 })
+const sentMeanwhile = () => new Refusal(400, 'documentSent', undefined, { code: 'document_sent' })
 export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
 
 const references = ['clientId', 'propertyId', 'parentProjectId'] as const
@@ -120,7 +121,7 @@ export function documentStore(frame: Frame, clients: Clients) {
       return
     }
     const changed = contentFields.filter((field) => differs(old[field], next[field]))
-    if (changed.length && isLocked(old)) throw new Refusal(400, 'documentSent')
+    if (changed.length && isLocked(old)) throw sentMeanwhile()
     // A signature comes from the one who signs.
     const signed = (['signClient', 'signContractor'] as const).find((field) => changed.includes(field) && next[field]?.scrubId)
     if (signed) throw new Refusal(400, 'invalid', signed)
@@ -187,7 +188,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     /** The document, for a member who may change its lines and its content now. */
     changeable(ask: Ask, id: Id) {
       const project = current(ask, id)
-      if (isLocked(project)) throw new Refusal(400, 'documentSent')
+      if (isLocked(project)) throw sentMeanwhile()
       return project
     },
 

@@ -5,6 +5,7 @@ import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import type { Tax } from '../../model/documents/tax'
 import { authPersistence } from '../core/device/authPersistence'
 import { handleError, showError } from '../core/dialogs/errors'
@@ -20,6 +21,7 @@ import type { SavedDocument } from './documentRecords'
 import { sectionOf, type DocumentPlace } from './documentPlace'
 import { addPromise, allPromisesFinally } from './pendingWrites'
 import { projectService } from './projectService'
+import { shoppingListService } from './shoppingListService'
 
 const nameTaken: { [type in ProjectType]?: TextKey } = {
   [ProjectType.Estimate]: 'ESTIMATE.NAMEDUP', [ProjectType.Invoice]: 'INVOICE.NAMEDUP',
@@ -49,9 +51,8 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     try {
       const version = await underWait(() => projectService.newProject({ ...project, status }),
         { message: copying(project), minimumDelaySec: 1 })
-      saved.forgetChanges()
-      const { id, isShared, shareId, owned, isTemplate, isFrozen, status: now, images, items } = version
-      saved.take({ id, isShared, shareId, owned, isTemplate, isFrozen, status: now, images, items, frozenClientId: null, signClient: null })
+      // When another tab was quicker it is that tab's version, and what this one changed is still to be saved.
+      saved.take({ ...version, tax: version.tax ?? {}, frozenClientId: null, signClient: null })
       records.frozenClient = records.client
       place.updateProjectIdInUrl()
       updateEventLog()
@@ -64,15 +65,15 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     }
   }
 
-  async function canChange() {
+  async function canChange(reason = '') {
     const { project } = records
     if (!project) return false
     if (copy) return copy
     if (!isFrozen(project)) return true
     // What was asked of others stays as they read it.
     if (project.typeId === ProjectType.BidRequest) return false
-    if (project.status !== ProjectStatus.Pending && !await confirm({
-      caption: res('QV.CONFIRM'), msg: res('QV.ENABLEEDITIONALERT'), yesText: 'QV.EDIT', noText: 'QV.CANCEL',
+    if ((reason || project.status !== ProjectStatus.Pending) && !await confirm({
+      caption: res('QV.CONFIRM'), msg: reason + res('QV.ENABLEEDITIONALERT'), yesText: 'QV.EDIT', noText: 'QV.CANCEL',
     })) return false
     copy = makeVersion(project).finally(() => { copy = undefined })
     return copy
@@ -84,6 +85,29 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     if (isAllowed) await edit(records.project!)
     else cancel?.()
     return isAllowed
+  }
+
+  async function readAnew() {
+    const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
+    saved.take({ ...project, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+    updateEventLog()
+  }
+
+  /**
+   * For a change that was refused because another tab or a colleague has sent the document: it may go into the next version, whose
+   * lines stand in the same places. Answers false for any other failure.
+   */
+  async function changeNextVersion(failure: unknown, change: (line?: ShoppingItem) => unknown, lineId?: ShoppingItem['id']) {
+    if ((failure as { data?: { code?: string } }).data?.code !== 'document_sent') return false
+    try {
+      await readAnew()
+      const index = records.project!.items!.findIndex(({ id }) => id === lineId)
+      if (await canChange(`${res('BD.SENTMEANWHILE')} `)) await change(records.project!.items![index])
+      else saved.undo()
+    } catch (failure) {
+      showError(failure)
+    }
+    return true
   }
 
   /** What hangs on the document's answer: the address of a new one, and the invoice record beside it. */
@@ -140,7 +164,9 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     clearTimeout(timer)
     const { end } = burst ?? {}
     burst = undefined
-    await saveProject().catch((failure) => showError(failure, { retry: () => projectChanged() }))
+    await saveProject().catch(async (failure) => {
+      if (!await changeNextVersion(failure, saveProject)) showError(failure, { retry: () => projectChanged() })
+    })
     end?.()
   }
 
@@ -150,6 +176,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
       await saveProject()
       done?.()
     } catch (failure) {
+      if (await changeNextVersion(failure, saveProject)) return done?.()
       if ((failure as { status?: number }).status !== 409) return showError(failure, { retry: () => updateProjectProps(done) })
       await alert({ caption: res('ERROR.CAPTION'), msg: res(nameTaken[records.project!.typeId!] ?? 'BD.NAMEDUP') })
       broadcast('refresh')
@@ -179,8 +206,8 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
   saved.saveOnClosing()
 
   return {
-    isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, saveProject, projectChanged, updateProjectProps, formChange,
-    taxChange, ensureStored, updateTerms,
+    isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion, saveProject, projectChanged, updateProjectProps,
+    formChange, taxChange, ensureStored, updateTerms,
     /** Runs a step when all that is on its way has ended. */
     beforeChanging: async <T>(step: () => T | Promise<T>) => {
       if (burst) await saveBurst()

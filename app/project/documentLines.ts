@@ -89,7 +89,14 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   })
 
   /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
-  async function failed(failure: unknown, again: () => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject())) {
+  async function failed(
+    failure: unknown, again: (line?: ShoppingItem) => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject()),
+    id?: ShoppingItem['id'],
+  ) {
+    if (await editing.changeNextVersion(failure, async (line) => {
+      await again(line)
+      await loading.fetchProject()
+    }, id)) return
     const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL' })
     await (retry ? again() : giveUp())
   }
@@ -138,9 +145,9 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
 
   async function changeLine(item: ShoppingItem, choice: ItemChoice) {
     Object.assign(item, choice)
-    const store = (): Promise<unknown> =>
-      shoppingListService.updateShoppingItem(records.project!.id!, { ...item, ...choice }, 'customName|customPrice|customQuantity|tax')
-        .then(() => loading.fetchProject(), (failure) => failed(failure, store))
+    const store = (line = item): Promise<unknown> =>
+      shoppingListService.updateShoppingItem(records.project!.id!, { ...line, ...choice }, 'customName|customPrice|customQuantity|tax')
+        .then(() => loading.fetchProject(), (failure) => failed(failure, store, undefined, line.id))
     await store()
   }
 
@@ -169,9 +176,9 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     if (isTemp(edited)) return
     const { customQuantity, customPrice, order } = edited
     return editing.enableEdition(() => {
-      const line = records.project!.items![index]
-      Object.assign(line, { customQuantity, customPrice, order })
-      const store = async (): Promise<void> => {
+      const current = records.project!.items![index]
+      const store = async (line = current): Promise<void> => {
+        Object.assign(line, { customQuantity, customPrice, order })
         try {
           const stored = await shoppingListService.updateShoppingItem(place.getActiveProjectId()!, { ...line })
           line.id ??= stored.id
@@ -183,10 +190,10 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
             // What was typed after it would ask the same again.
             writes.drop(line.id)
             return underWait(() => loading.fetchProject())
-          })
+          }, line.id)
         }
       }
-      writes.run(store, line.id)
+      writes.run(() => store(), current.id)
     })
   }
 

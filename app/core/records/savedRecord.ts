@@ -88,8 +88,13 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** From here on, what stands in the record counts as saved. */
   const forgetChanges = () => note(record.value ?? {})
 
+  /** What is not saved yet becomes again what the server has. */
+  function undo() {
+    for (const field of changedFields()) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
+  }
+
   /** The next save sends this field as well, though nobody has changed it. */
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
-  return { record, take, save, saveOnClosing, forgetChanges, touch, isChanged: () => changedFields().length > 0 }
+  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged: () => changedFields().length > 0 }
 }
