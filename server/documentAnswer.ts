@@ -19,6 +19,7 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
   const business = businessOf(db, sender)
   const answer = {
     ...seen,
+    ...documents.get(seen.id)!.replacedBy && { isReplaced: true },
     isShared: !!seen.shareId, owned: isOwn && seen.userId === ask.caller?.user, ownedSameTeam: isOwn,
     ...documents.lines.total(seen.id), images: uploads.images('project', seen.id),
     parentProjectName: documents.get(seen.parentProjectId)?.name,

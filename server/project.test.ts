@@ -38,7 +38,8 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   })
   expect(await read(id)).toMatchObject({ isFrozen: true, status: ProjectStatus.Sent, isShared: true, shareId })
   expect((await ann.ask(`GET client/${client.id}`)).data).toMatchObject({ email: 'feld@example.com', status: 1 })
-  expect((await ann.ask(`PUT project/${id}?modified=description`, { description: 'Free deck' })).data.errorMsg).toMatch('was sent meanwhile')
+  expect((await ann.ask(`PUT project/${id}?modified=description`, { description: 'Free deck' })).data)
+    .toEqual({ code: 'document_sent', errorMsg: expect.stringContaining('was sent meanwhile') })
   expect((await ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'x' })).status).toBe(400)
 
   // The client opens, and accepts.
@@ -51,7 +52,7 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   const sent = await read(id)
   const edited = await create({ ...sent, description: 'Deck and stairs', items: [...sent.items, { customName: 'Stairs', customQuantity: 1, customPrice: 96 }] }, '?overwrite=1')
   expect(edited).toMatchObject({ id, status: ProjectStatus.Draft, isFrozen: false, isShared: false, description: 'Deck and stairs', estimatedCost: 600, name: '1' })
-  expect(await visit()).toMatchObject({ status: ProjectStatus.Canceled, description: 'Deck', estimatedCost: 504 })
+  expect(await visit()).toMatchObject({ status: ProjectStatus.Canceled, isReplaced: true, description: 'Deck', estimatedCost: 504 })
   for (const status of [ProjectStatus.Accepted, ProjectStatus.Draft]) expect((await ask(`PUT project/${shareId}`, { status })).status).toBe(400)
   expect((await ann.ask('GET estimates')).data.all.items).toMatchObject([{ id, estimatedCost: 600, clientName: 'Feld' }])
   expect(await events(id)).toEqual([1019, 1003, 1021, 1001])

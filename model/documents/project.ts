@@ -34,6 +34,8 @@ export const projectRecord = record({
   /** Sent, printed or signed: it changes no more, an edit makes a new version. */
   isFrozen: flag,
   isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
+  /** What is shown was sent, and edited since. */
+  isReplaced: flag,
   /** Before discounts and taxes. */
   estimatedCost: optionalNumber, estimatedCostWithTax: optionalNumber,
   /** Of a template whose prices vary. */
