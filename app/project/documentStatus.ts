@@ -52,7 +52,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       await saved.save(['status'])
     } catch (failure) {
       Object.assign(project, { status: oldStatus, isFrozen })
-      return showError(failure)
+      return showError(failure, { retry: () => applyStatus(status) })
     }
     updateEventLog()
     broadcast('refresh-focused')
