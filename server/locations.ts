@@ -29,11 +29,12 @@ export function locations(house: House) {
   })
 
   route('PUT geolocation', 'anyone', ({ caller, body }) => {
-    const { latitude, longitude, country, preferredStoreId, ...rest } = check(geoLocation, body)
-    const isPlaced = typeof latitude === 'number' && typeof longitude === 'number'
+    const { country, preferredStoreId, ...place } = check(geoLocation, body)
+    // An address that was typed by hand names its city alone.
+    const { latitude = null, longitude = null } = place.latitude == null ? cityOf(place.locationName ?? '') ?? {} : place
     const location = {
-      ...rest, latitude, longitude, country: country && countryKey(country),
-      preferredStoreId: preferredStoreId ?? (isPlaced ? nearestStore(latitude, longitude).id : null),
+      ...place, latitude, longitude, country: country && countryKey(country),
+      preferredStoreId: preferredStoreId ?? (latitude !== null && longitude !== null ? nearestStore(latitude, longitude).id : null),
     }
     if (caller) db.run(sql`update user set location = ${location} where id = ${caller.user}`)
     return location

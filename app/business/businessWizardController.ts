@@ -53,6 +53,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
     services: [] as ServiceType[],
     own: [] as ServiceType[],
     error: '',
+    /** Somebody wanted to save what lacks a name. */
+    isIncomplete: false,
     isModified: false,
   })
 
@@ -101,7 +103,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   const canSave = computed(() => !!view.business.name?.trim() && !isPhoneWrong.value && !isEmailWrong.value)
 
   async function saveBusiness() {
-    if (!canSave.value) return alert({ caption: res('QV.INFO'), msg: res('QV.SAVEBUSINESSINVALID') })
+    view.isIncomplete = !canSave.value
+    if (view.isIncomplete) return alert({ caption: res('QV.INFO'), msg: res('QV.SAVEBUSINESSINVALID') })
     const { business } = view
     const region = statesAndProvinces.find(({ short }) => short === business.state)
     Object.assign(business, { state: region?.short ?? null, country: region?.country ?? null })
@@ -114,11 +117,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
         authPersistence.setShowroomId(saved.id)
         view.user = await userService.setUserSettings({ ...await userService.getUserSettings(), phoneNumber: business.tel1, ...place })
         const locationName = [business.city, business.state].filter(Boolean).join(', ')
-        const { latitude, longitude } = business
-        const country = business.country ?? null
-        if (latitude && longitude) {
-          await locationService.updateGeoLocation({ locationName, latitude, longitude, country, preferredStoreId: null })
-        }
+        const { latitude = null, longitude = null, country = null } = business
+        if (locationName) await locationService.updateGeoLocation({ locationName, latitude, longitude, country, preferredStoreId: null })
       })
     } catch (failure) {
       view.error = getMessageFromRes(failure)
@@ -162,6 +162,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
     ...toRefs(view),
     load, go, next, saveBusiness, saveStyle, saveTax, changeService, isPhoneWrong, isEmailWrong, canSave,
     hasRate,
+    /** Nothing was typed yet, so there is nothing to save. */
+    canSkip: () => !view.edits && !view.isModified && !canSave.value,
     canTakeCards: () => hasScreen('/settings/payment'),
     enableCards: () => navigateTo('/settings/payment'),
     chooseStyle: (template: DocumentTemplate) => { view.user.template = template },

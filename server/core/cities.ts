@@ -22,4 +22,8 @@ export function distance(a: Position, b: Position) {
 export const nearestFirst = <T extends Position>(list: readonly T[], to: Position) =>
   [...list].sort((a, b) => distance(a, to) - distance(b, to))
 
-export const cityOf = (name: string) => cities.find((city) => plain(city.name) === plain(name))
+/** "Ottawa" or "Ottawa, ON". */
+export function cityOf(text: string) {
+  const [name, region] = text.split(',').map((part) => plain(part.trim()))
+  return cities.find((city) => plain(city.name) === name && (!region || [city.state, city.region].map(plain).includes(region)))
+}

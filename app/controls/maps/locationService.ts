@@ -13,8 +13,8 @@ declare module '../../core/events' {
 /** Where the user works, roughly. */
 export interface GeoLocation {
   locationName: string
-  latitude: number
-  longitude: number
+  latitude: number | null
+  longitude: number | null
   country: string | null
   /** Prices are looked up there. */
   preferredStoreId: number | null
