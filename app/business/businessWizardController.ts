@@ -94,7 +94,7 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   function takeKnownTrades() {
     const codes = String(authPersistence.getValue('trade') ?? '').split(',')
     for (const service of view.services) {
-      if (codes.includes(service.code) && !view.own.some(({ id }) => id === service.id)) changeService(service, true)
+      if (codes.includes(service.code) && !view.own.some(({ id }) => id === service.id)) changeService(service, true).catch(showError)
     }
   }
 
@@ -149,12 +149,8 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   }, showError)
 
   async function changeService(service: ServiceType, isOn: boolean) {
-    try {
-      view.own = await (isOn ? offeredServiceService.addService(service) : offeredServiceService.dropService(service))
-      if (isOn) analyticsService.sendEvent(`industry_${service.code}`)
-    } catch (failure) {
-      showError(failure)
-    }
+    view.own = await (isOn ? offeredServiceService.addService(service) : offeredServiceService.dropService(service))
+    if (isOn) analyticsService.sendEvent(`industry_${service.code}`)
   }
 
   load()

@@ -5,14 +5,14 @@ import ServiceCheckList from './ServiceCheckList.vue'
 
 interface Request {
   selectedServices?: { id?: number | null }[] | null
-  add: (trade: ServiceType) => unknown
-  drop: (trade: ServiceType) => unknown
+  add: (trade: ServiceType) => Promise<unknown>
+  drop: (trade: ServiceType) => Promise<unknown>
 }
 
 /** Lets the user tick trades; each one is told at once. */
 export function selectIndustries({ selectedServices, add, drop }: Request) {
   askDialog(ServiceCheckList, {
     title: res('QV.ADDDROPINDUSTRIES'), closeLabel: 'QV.CLOSE',
-    props: { chosen: selectedServices, onChange: (trade: ServiceType, isChosen: boolean) => { (isChosen ? add : drop)(trade) } },
+    props: { chosen: selectedServices, onChange: (trade: ServiceType, isChosen: boolean) => (isChosen ? add : drop)(trade) },
   })
 }

@@ -49,8 +49,8 @@ export const confirmPublishItem = () =>
 export function chooseTrades({ customItemId, services }: CustomItem, take: (services: CustomItem['services']) => void) {
   selectIndustries({
     selectedServices: services,
-    add: ({ id }) => productService.addService(customItemId!, id).then(take, showError),
-    drop: ({ id }) => productService.dropService(customItemId!, id).then(take, showError),
+    add: ({ id }) => productService.addService(customItemId!, id).then(take),
+    drop: ({ id }) => productService.dropService(customItemId!, id).then(take),
   })
 }
 
