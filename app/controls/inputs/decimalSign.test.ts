@@ -1,7 +1,12 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { language } from '../../core/texts/texts'
+import { isDecimalKey, withPoint } from './decimalSign'
 
-test('where a comma parts the decimals it is read as the point of our numbers', async () => {
-  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue('1,5')
-  const { withPoint } = await import('./decimalSign')
-  expect(['1,5', '2,5 + 3', '$1,234.50', "5' 6"].map(withPoint)).toEqual(['1.5', '2.5 + 3', '$1,234.50', "5' 6"])
+test('a comma parts the decimals in French, and wherever it can part nothing else', () => {
+  const typed = ['1,5', '2,5 + 3', '1 234,56', '1,250', '$1,234.50', "5' 6"]
+  language.value = 'en'
+  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1 234.56', '1,250', '$1,234.50', "5' 6"])
+  language.value = 'fr'
+  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1 234.56', '1.250', '$1,234.50', "5' 6"])
+  expect(isDecimalKey(',')).toBe(true)
 })
