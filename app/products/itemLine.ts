@@ -59,9 +59,9 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
   /** A sent document is changed in its next version, where the line stands at the same place. */
   async function makeChangeable() {
     if (!isFrozen(project!)) return
-    const place = project!.items!.indexOf(line!)
+    const place = line && project!.items!.indexOf(line)
     project = await projectService.newProject({ ...project, status: project!.isTask ? ProjectStatus.InProgress : project!.status })
-    line = project.items![place]
+    line = place === undefined ? undefined : project.items![place]
   }
 
   async function store() {
@@ -73,8 +73,8 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
       inputQuantity: view.inputQuantity, customQuantity: sums.value.totalQty, ...unitDuo.parse(view.unit),
       itemUnitCategory, itemUnit, itemUnitQuantity: item.unitQuantity,
     }
+    await makeChangeable()
     if (line) {
-      await makeChangeable()
       await shoppingListService.updateShoppingItem(project.id!, { ...content, id: line.id }, 'customName|customPrice|customQuantity')
     } else {
       const place = { groupName, elementId: numberOf(elementId), order: numberOf(order) }
