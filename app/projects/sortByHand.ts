@@ -6,7 +6,7 @@ const speed = 1000
 
 interface Options<Entry> {
   items: () => Entry[]
-  /** The list on the page; each of its entries that can be moved has `data-id`. */
+  /** The list on the page: its entries have `data-id` and stand one below the other in equal steps. */
   list: () => HTMLElement | null
   /** The new order, and what now stands directly before the entry. */
   moved: (order: Entry[], entry: Entry, before?: Entry) => void
@@ -15,15 +15,15 @@ interface Options<Entry> {
 /**
  * Moves the entries of a list by finger, mouse or arrow keys:
  *   <button @pointerdown="start($event, job)" @keydown="step($event, job)">
- * While one is held, `held` is that entry and `gap` its place among the others.
+ * While one is held, `held` is that entry, `gap` the place where it would come to stand, and `aside` tells by how many places each
+ * other one makes room. Nothing is moved on the page before the drop: a list of hundreds follows the finger.
  */
 export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved }: Options<Entry>) {
   const held = shallowRef<Entry>()
   const gap = ref(0)
+  let from = 0
   let end = () => {}
   onScopeDispose(() => end())
-
-  const cardOf = (entry: Entry) => list()!.querySelector<HTMLElement>(`[data-id="${entry.id}"]`)!
 
   function place(entry: Entry, index: number) {
     const others = items().filter(({ id }) => id !== entry.id)
@@ -31,27 +31,40 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
     moved(others, entry, others[index - 1])
   }
 
+  function aside(index: number) {
+    if (!held.value || index === from) return 0
+    if (index > from) return index <= gap.value ? -1 : 0
+    return index >= gap.value ? 1 : 0
+  }
+
   function start(event: PointerEvent, entry: Entry) {
     if (event.button || held.value) return
     // Text would be marked, and a phone would scroll.
     event.preventDefault()
-    const card = cardOf(entry)
-    const offset = event.clientY - card.getBoundingClientRect().top
+    const cards = [...list()!.querySelectorAll<HTMLElement>('[data-id]')]
+    if (cards.length < 2) return
+    const grip = event.currentTarget as HTMLElement
+    const [first, second] = cards
+    const height = second.offsetTop - first.offsetTop
+    from = items().indexOf(entry)
+    gap.value = from
+    const card = cards[from]
+    const top = () => list()!.getBoundingClientRect().top + first.offsetTop
+    const startsAt = event.clientY - top()
     let { clientY: y } = event
     let frame = 0
     let last = performance.now()
-    gap.value = items().indexOf(entry)
 
     function follow(now: number) {
+      if (!card.isConnected) return end()
       const direction = y < edge ? -1 : y > innerHeight - edge ? 1 : 0
       if (direction) window.scrollBy(0, direction * speed * Math.min(now - last, 50) / 1000)
       last = now
-      const middles = Array.from(list()!.querySelectorAll('[data-id]')).filter((one) => one !== card).map((one) => {
-        const { top, height } = one.getBoundingClientRect()
-        return top + height / 2
-      })
-      gap.value = middles.filter((middle) => middle < y).length
-      card.style.top = `${y - offset - list()!.getBoundingClientRect().top}px`
+      const at = y - top()
+      card.style.transform = `translateY(${at - startsAt}px)`
+      // The gap moves on when the pointer passes the middle of a neighbour.
+      const [lowest, highest] = [Math.ceil(at / height - 1.5), Math.ceil(at / height + 0.5) - 1]
+      gap.value = Math.max(0, Math.min(Math.max(gap.value, lowest), highest, cards.length - 1))
       frame = requestAnimationFrame(follow)
     }
     const move = (next: PointerEvent) => {
@@ -66,20 +79,18 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
       end()
       if (isHeld) place(entry, gap.value)
     }
-    const key = (press: KeyboardEvent) => { if (press.key === 'Escape') end() }
+    const listening = new AbortController()
     end = () => {
+      listening.abort()
       cancelAnimationFrame(frame)
       held.value = undefined
-      card.style.top = ''
-      window.removeEventListener('pointermove', move)
-      window.removeEventListener('pointerup', drop)
-      window.removeEventListener('pointercancel', end)
-      window.removeEventListener('keydown', key)
+      card.style.transform = ''
     }
-    window.addEventListener('pointermove', move)
-    window.addEventListener('pointerup', drop)
-    window.addEventListener('pointercancel', end)
-    window.addEventListener('keydown', key)
+    grip.setPointerCapture(event.pointerId)
+    grip.addEventListener('pointermove', move, listening)
+    grip.addEventListener('pointerup', drop, listening)
+    grip.addEventListener('pointercancel', () => end(), listening)
+    window.addEventListener('keydown', ({ key }) => { if (key === 'Escape') end() }, listening)
   }
 
   async function step(event: KeyboardEvent, entry: Entry) {
@@ -95,5 +106,5 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
     grip.focus()
   }
 
-  return { held, gap, start, step }
+  return { held, gap, aside, start, step }
 }
