@@ -11,6 +11,8 @@ declare module '../core/events' {
       type?: string | null
       /** The user has left it; gets the drawing when there was something to store. */
       save?: (stored?: StoredScrub) => void
+      /** It is closed, in whatever way. */
+      closed?: () => void
     }
   }
 }

@@ -8,7 +8,7 @@ import type { ScrubControl } from './drawingTools'
 import ImageEdit from './ImageEdit.vue'
 
 /** Opens a picture in the whole window, to be drawn on. Going back stores the drawing. */
-export function showImageEdit({ project, imageId, scrubId, type, save }: Events['show-image-edit']) {
+export function showImageEdit({ project, imageId, scrubId, type, save, closed }: Events['show-image-edit']) {
   const control: ScrubControl = {}
 
   async function leave() {
@@ -26,7 +26,7 @@ export function showImageEdit({ project, imageId, scrubId, type, save }: Events[
   }
 
   const props = { name: project?.name ?? '', projectId: project?.shareId || project?.id, imageId, scrubId, type, control, onSave: leave }
-  const dialog = showDialog(ImageEdit, { title: res('DRAW.TITLE'), props, whole: true })
+  const dialog = showDialog(ImageEdit, { title: res('DRAW.TITLE'), props, whole: true, onClosed: closed })
   dialog.canClose = () => {
     leave()
     return false
