@@ -17,7 +17,7 @@ import { clearSession, session, storeUserInfo } from './session'
 export interface Provider { Name: string }
 
 /** The account that is being created: whoever got no answer goes on with the next try, until they are signed in. */
-const creation = pageState(() => ({ of: '', once: createOnce() }))
+const creation = pageState(() => ({ once: createOnce() }))
 
 const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
@@ -64,13 +64,10 @@ export const authService = {
       Platform: nativeBridge.getPlatform(),
       Landing: authPersistence.getValue('landing'),
     }
-    const of = `${email} ${password}`
-    if (creation.of !== of) Object.assign(creation, { of, once: createOnce() })
     await creation.once(async (requestKey) => {
       const { userName } = await http.post<{ userName: string }>('Account/Register', account, { requestKey })
       await authService.logIn(userName, email, password)
-    })
-    creation.of = ''
+    }, [email, password])
   },
 
   forgotPassword: (email: string) => http.post('Account/ForgotPassword', { Email: email }),

@@ -14,8 +14,9 @@ export function clientDraft(given: Client) {
     client: record.value!, take, isChanged,
     async save(query?: object) {
       const { value } = record
-      if (value!.id) await save()
-      else take(await once((requestKey) => clientService.create(value!, { ...query, requestKey })))
+      if (!value!.id) take(await once((requestKey) => clientService.create(value!, { ...query, requestKey })))
+      // What was typed after a try whose answer got lost is not in what that try has created.
+      await save()
       return value!
     },
   }

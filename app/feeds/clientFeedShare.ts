@@ -4,6 +4,7 @@ import { analyticsService } from '../core/device/analytics'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
+import { createOnce } from '../core/records/createOnce'
 import { validateLogin } from '../core/user/signedIn'
 import type {} from '../share/shareOptions'
 import { feedService } from './feedService'
@@ -13,15 +14,16 @@ export const clientFeedShare = {
   shareFeed: (client: Client, done: () => void) => validateLogin(async () => {
     try {
       const business = await underWait(() => showroomService.getShowroom())
-      const send = async (way: 'email' | 'sms', work: () => Promise<unknown>) => {
+      const once = createOnce()
+      const send = async (way: 'email' | 'sms', message: object, work: (requestKey: string) => Promise<unknown>) => {
         analyticsService.sendEvent('share', way, 'client-feed')
-        await underWait(work)
+        await underWait(() => once(work, message))
         done()
       }
       broadcast('show-share', {
         client, business, showEmail: true, feed: true,
-        sendEmail: ({ email }) => send('email', () => feedService.shareClientFeedByEmail(client.id, email)),
-        sendSms: ({ sms }) => send('sms', () => feedService.shareClientFeedBySms(client.id, sms)),
+        sendEmail: ({ email }) => send('email', email, (requestKey) => feedService.shareClientFeedByEmail(client.id, email, requestKey)),
+        sendSms: ({ sms }) => send('sms', sms, (requestKey) => feedService.shareClientFeedBySms(client.id, sms, requestKey)),
       })
     } catch (failure) {
       showError(failure)

@@ -5,8 +5,8 @@ import type { ShareMessage } from '../share/shareOptions'
 
 type Id = number | string | null | undefined
 
-async function share(request: { clientId: Id, action: ShareAction } & Partial<ShareMessage['email'] & ShareMessage['sms']>) {
-  const answer = await http.post<{ shareId: string }>('share', request)
+async function share(request: { clientId: Id, action: ShareAction } & Partial<ShareMessage['email'] & ShareMessage['sms']>, requestKey?: string) {
+  const answer = await http.post<{ shareId: string }>('share', request, { requestKey })
   // The client has a link now.
   httpCacheService.clear(`client/${request.clientId}`)
   return answer
@@ -15,8 +15,8 @@ async function share(request: { clientId: Id, action: ShareAction } & Partial<Sh
 /** The feed of a client begins when it is activated or first sent. */
 export const feedService = {
   activateClientFeed: (clientId: Id) => share({ clientId, action: ShareAction.ActivateClientHub }),
-  shareClientFeedByEmail: (clientId: Id, { email, subject, body, urlLabel }: ShareMessage['email']) =>
-    share({ clientId, action: ShareAction.ShareClientFeedEmail, email, subject, body, urlLabel }),
-  shareClientFeedBySms: (clientId: Id, { phone, body }: ShareMessage['sms']) =>
-    share({ clientId, action: ShareAction.ShareClientFeedSMS, phone, body }),
+  shareClientFeedByEmail: (clientId: Id, { email, subject, body, urlLabel }: ShareMessage['email'], requestKey: string) =>
+    share({ clientId, action: ShareAction.ShareClientFeedEmail, email, subject, body, urlLabel }, requestKey),
+  shareClientFeedBySms: (clientId: Id, { phone, body }: ShareMessage['sms'], requestKey: string) =>
+    share({ clientId, action: ShareAction.ShareClientFeedSMS, phone, body }, requestKey),
 }

@@ -135,7 +135,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const { amount, paymentType, date } = state.payment
     const payment: Payment = { amount: amount!, paymentType, ...date && { date } }
     try {
-      await underWait(() => oncePaid((requestKey) => invoiceService.addPayment(project().id!, payment, requestKey)))
+      await underWait(() => oncePaid((requestKey) => invoiceService.addPayment(project().id!, payment, requestKey), payment))
     } catch (failure) {
       showError(failure)
       return reload()
@@ -168,7 +168,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const refund: Payment = { amount: amount!, paymentType }
     try {
       const { confirmationId } = await underWait(() =>
-        onceRefunded((requestKey) => invoiceService.addRefund(project().id!, refund, requestKey)))
+        onceRefunded((requestKey) => invoiceService.addRefund(project().id!, refund, requestKey), refund))
       // Another press must not give back what is left.
       state.refund.amount = null
       await reload()

@@ -9,13 +9,15 @@ import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
-import { alert, confirm } from '../core/dialogs/messages'
+import { confirm } from '../core/dialogs/messages'
 import { underWait, waitStart } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { escapeMarkup } from '../core/texts/markup'
 import { res, type TextKey } from '../core/texts/texts'
+import { createOnce } from '../core/records/createOnce'
 import { validateLogin } from '../core/user/signedIn'
 import type {} from '../share/shareOptions'
+import { showUndelivered } from '../share/undelivered'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import type {} from './createDocument'
@@ -49,6 +51,8 @@ declare module '../core/events' {
 
 /** Sending, printing and copying a document. */
 export function documentSending({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+  const once = createOnce()
+
   /** As the server has frozen it. */
   function freezeLocally(drafts: ProjectStatus) {
     const project = records.project!
@@ -71,13 +75,14 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.APPLY' })
   }
 
-  async function send(kind: 'email' | 'tel1', to: string | undefined, options: SendOptions, undelivered: TextKey, post: (update: boolean) => Promise<ShareAnswer>) {
+  async function send(kind: 'email' | 'tel1', to: string | undefined, options: SendOptions, undelivered: TextKey, post: (update: boolean, requestKey?: string) => Promise<ShareAnswer>) {
     if (!to) return
+    const onlyChecks = options.action === ShareAction.EmailWithValidation
     const updatesClient = options.updateEmailPhone || await confirmClientChanges(kind, to, options)
     try {
       await editing.beforeChanging(() => {})
-      const answer = await underWait(() => post(updatesClient))
-      if (options.action !== ShareAction.EmailWithValidation) {
+      const answer = await underWait(() => (onlyChecks ? post(updatesClient) : once((key) => post(updatesClient, key), options)))
+      if (!onlyChecks) {
         if (updatesClient) for (const client of [records.client, records.frozenClient]) if (client) client[kind] = to
         if (answer.id === records.project!.id) saved.take({ isShared: true, shareId: answer.shareId })
         freezeLocally(ProjectStatus.Sent)
@@ -85,19 +90,19 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       }
       options.callback?.(answer)
     } catch (failure) {
-      const { data } = failure as { data?: { error?: string } }
-      await alert({ caption: res('ERROR.CAPTION'), msg: data?.error ? escapeMarkup(data.error) : res(undelivered) })
+      await showUndelivered(failure, undelivered)
     }
   }
 
   const email = (project: Project, options: SendOptions) => {
     analyticsService.sendEvent('send_email')
-    return send('email', options.email, options, 'SHARE.EMAILCANNOTDELIVER', (updateEmailPhone) => sendingService.sendByEmail(project, { ...options, updateEmailPhone }))
+    return send('email', options.email, options, 'SHARE.EMAILCANNOTDELIVER',
+      (updateEmailPhone, key) => sendingService.sendByEmail(project, { ...options, updateEmailPhone }, key))
   }
   const sendSms = (options: SendOptions) => {
     analyticsService.sendEvent('send_sms')
     return send('tel1', options.sms?.phone, options, 'SHARE.SMSCANNOTDELIVER',
-      (updateEmailPhone) => sendingService.sendSms(records.project!, { ...options, ...options.sms, updateEmailPhone }))
+      (updateEmailPhone, key) => sendingService.sendSms(records.project!, { ...options, ...options.sms, updateEmailPhone }, key))
   }
 
   async function print() {

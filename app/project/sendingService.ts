@@ -6,7 +6,8 @@ import { keyOf } from './projectService'
 
 export interface ShareAnswer { id?: number, shareId?: string, url?: string, suggestions?: string[] }
 
-const share = (request: ShareRequest) => http.post<ShareAnswer>('share', { preferredStoreId: preferredStoreId(), ...request })
+const share = (request: ShareRequest, requestKey?: string) =>
+  http.post<ShareAnswer>('share', { preferredStoreId: preferredStoreId(), ...request }, { requestKey })
 
 /** Who does not own a document names it by the id that they were given. */
 const freezeKey = (project: Project) => (project.owned ? project.id : keyOf(project))
@@ -16,10 +17,12 @@ type Message = Pick<ShareRequest, 'action' | 'email' | 'phone' | 'updateEmailPho
 
 /** How a document leaves the business: by mail, as a text message, behind a link, on paper. */
 export const sendingService = {
-  sendByEmail: ({ id }: Project, { action = ShareAction.Email, email, updateEmailPhone, subject, body, urlLabel }: Message) =>
-    share({ id, action, email, updateEmailPhone, subject, body, urlLabel }),
-  sendSms: ({ id }: Project, { action = ShareAction.SMS, phone, updateEmailPhone, body }: Message) =>
-    share({ id, action, phone, updateEmailPhone, body }),
+  sendByEmail: ({ id }: Project, message: Message, requestKey?: string) => {
+    const { action = ShareAction.Email, email, updateEmailPhone, subject, body, urlLabel } = message
+    return share({ id, action, email, updateEmailPhone, subject, body, urlLabel }, requestKey)
+  },
+  sendSms: ({ id }: Project, { action = ShareAction.SMS, phone, updateEmailPhone, body }: Message, requestKey?: string) =>
+    share({ id, action, phone, updateEmailPhone, body }, requestKey),
   /** For a text message that the phone itself sends: the answer has the link. */
   sendBySMS: (project: Project, { action = ShareAction.SMS_App, phone, updateEmailPhone = true, body }: Message) =>
     share({ id: keyOf(project), action, phone, updateEmailPhone, body }),

@@ -130,7 +130,7 @@ export const quitPageConfirm = () =>
 export const deleteQuestion = (name?: string | null) => res('QV.DELETECONFIRM1') + escapeMarkup(name || '') + res('QV.DELETECONFIRM2')
 
 /** Asks before something is deleted: if (await confirmDelete({ confirmMsg: deleteQuestion(name) })) ... */
-export const confirmDelete = ({ caption, confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
+export const confirmDelete = ({ caption = res('QV.DELETE'), confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
   confirm({ caption, msg: confirmMsg, yesText: confirmText, noText: 'QV.CANCEL', danger: true })
 
 /** Asks for one text of up to 512 characters; answers none when the user puts the question away. */

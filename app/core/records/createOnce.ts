@@ -3,10 +3,16 @@
  * until one has succeeded.
  *   const once = createOnce()
  *   const client = await once((requestKey) => clientService.create(client, { requestKey }))
+ * What can't be changed any more, such as a message, is named too: another text is another message, not the next try.
+ *   await once((requestKey) => commentService.addComment(type, refId, text, { requestKey }), text)
  */
 export function createOnce() {
   let key = randomKey()
-  return async <T>(create: (requestKey: string) => Promise<T>) => {
+  let tried: string | undefined
+  return async <T>(create: (requestKey: string) => Promise<T>, content?: unknown) => {
+    const wanted = JSON.stringify(content)
+    if (wanted !== tried) key = randomKey()
+    tried = wanted
     const answer = await create(key)
     key = randomKey()
     return answer

@@ -1,0 +1,12 @@
+import { alert } from '../core/dialogs/messages'
+import type { Answer } from '../core/requests/answer'
+import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { escapeMarkup } from '../core/texts/markup'
+import { res, type TextKey } from '../core/texts/texts'
+
+/** Says why a message did not go out: in the server's words, else that there was no connection, else `text`. */
+export function showUndelivered(failure: unknown, text: TextKey) {
+  const { status, data } = failure as Answer
+  const msg = data?.error ? escapeMarkup(data.error) : status === -1 ? getMessageFromRes(failure) : res(text)
+  return alert({ caption: res('ERROR.CAPTION'), msg })
+}
