@@ -41,7 +41,8 @@ function answerOf(element: FormElement) {
   const { __type, value, values, latitude, longitude, action, executeOn, options, quantity, price, text } = element
   switch (__type) {
     case ElementType.Numeric: case ElementType.Text: case ElementType.Checkbox: case ElementType.DateTime: case ElementType.Duration:
-      return { value }
+      // A text that was deleted again is no answer.
+      return { value: value === '' ? null : value }
     case ElementType.SingleChoice: return { value: chosen(element, value) }
     case ElementType.MultipleChoice: return { values: values?.map((id) => chosen(element, id)).filter((id) => id !== undefined) ?? [] }
     case ElementType.ProductSelector: return { values: values ?? [] }

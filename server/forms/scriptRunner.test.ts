@@ -3,7 +3,7 @@ import { Refusal } from '../core/refusal'
 import { scriptRunner } from './scriptRunner'
 
 const form = {
-  type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' }, depth: { type: 101, name: 'Depth' },
+  type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' }, depth: { type: 101, name: 'Depth', value: null },
 }
 
 test('a script reads the answers, sets fields of its form and adds lines', async () => {

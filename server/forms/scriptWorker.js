@@ -53,6 +53,9 @@ end
 
 return function() return { items = added, form = type(form) == 'table' and changes(given, form) or {} } end`
 
+/** The engine dies of a null, which an answer that was taken away leaves behind. */
+const withoutNulls = (form) => JSON.parse(JSON.stringify(form), (_key, value) => value ?? undefined)
+
 /** Runs one script in a state of its own, which gets plain tables: objects of this side would lead it to their constructors. */
 async function run({ script, form }) {
   const { global } = await factory.createEngine({ enableProxy: false, traceAllocations: true })
@@ -63,7 +66,7 @@ async function run({ script, form }) {
     lua.luaL_checkstack(address, 1000, null)
     for (const name of removed) global.set(name, undefined)
     global.setMemoryMax(32 * megabyte)
-    global.set('form', form)
+    global.set('form', withoutNulls(form))
     global.loadString(prelude)
     call(1)
     global.loadString(script, '=script')
