@@ -53,7 +53,8 @@ export function payments(house: House) {
     if (!isOnline(paymentType)) throw forbidden()
     if (cents <= 0) throw new Refusal(400, 'invalid', 'amount')
     const left = store.balanceOf(project)
-    if (!isPayable(project) || project.replacedBy || left <= 0) throw new Refusal(400, 'notPayable')
+    if (project.replacedBy) throw new Refusal(400, 'documentReplaced')
+    if (!isPayable(project) || left <= 0) throw new Refusal(400, 'notPayable')
     if (cents > left) throw new Refusal(400, 'leftToPay', floatToMoney(toAmount(left), findCurrency(project.currency)))
     const { creditCardMax } = project.tax ?? {}
     if (creditCardMax && cents > toCents(creditCardMax)) throw new Refusal(400, 'invalid', 'amount')

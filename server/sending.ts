@@ -31,9 +31,11 @@ export function sending(house: House) {
     })
   }
 
-  /** The page that the client opens. */
-  const pageOf = (ask: Ask, project: StoredDocument) =>
-    `/${getBaseUrls(project)?.at(-1) ?? 'estimate-preview'}/${documents.share(ask, project.id)}`
+  /** The page that the client opens. Whoever asked for a bid answers it on a page of its own. */
+  const pageOf = (ask: Ask, project: StoredDocument) => {
+    const page = project.typeId === ProjectType.BidResponse ? 'bid-response' : getBaseUrls(project)?.at(-1) ?? 'estimate-preview'
+    return `/${page}/${documents.share(ask, project.id)}`
+  }
   const mail = (ask: MemberAsk, { email, subject, body, urlLabel }: ShareRequest, path?: string) =>
     mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path })
   const text = (ask: MemberAsk, { phone, body }: ShareRequest, path?: string) =>

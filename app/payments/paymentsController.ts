@@ -54,7 +54,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
     activateCallback: activate,
   })
   const { base } = view
-  const back = useScreen({ title: 'MENU.PAYMENTS', back: () => { afterDeposit(() => base.jumpTo()) } })
+  // Leaving stores what changed, and asks when it can't.
+  const back = useScreen({ title: 'MENU.PAYMENTS', back: () => { if (checkDeposit()) base.jumpTo() } })
   const project = () => view.project!
   const [oncePaid, onceRefunded] = [createOnce(), createOnce()]
 
@@ -105,9 +106,15 @@ export function paymentsController(createToken: () => Promise<string | undefined
     Object.assign(project(), { deposit, depositMode, requestDeposit: !!deposit })
   }
 
+  function checkDeposit() {
+    const isValid = isDepositValid(state.deposit)
+    if (!isValid) alert({ caption: res('PAYMENT.DEPOSIT'), msg: res('ERROR.INPUTS') })
+    return isValid
+  }
+
   /** Whatever follows goes by the deposit, so that is stored first. */
   async function afterDeposit(act: () => unknown) {
-    if (!isDepositValid(state.deposit)) return alert({ caption: res('PAYMENT.DEPOSIT'), msg: res('ERROR.INPUTS') })
+    if (!checkDeposit()) return
     try {
       if (!isFrozen()) await underWait(() => base.saveProject())
     } catch (failure) {

@@ -44,8 +44,9 @@ export function requestController() {
   const takesMore = () => isOpen() && project().status! < Todo
 
   const isReady = () => !!view.bid?.autoBid || recipients().length > 0
-  const canSend = () =>
-    isReady() && project().status === Draft && !project().isTemplate && recipients().some(({ notifiedOn }) => !notifiedOn)
+  /** Who is added after it was sent gets it, too. */
+  const canSend = () => isOwnerView() && !base.isReadOnly() && (project().status === Draft || project().status === BidRequested)
+    && !project().isTemplate && recipients().some(({ notifiedOn }) => !notifiedOn)
 
   /** The list changes with the server's answer alone. Fails with it, too. */
   const saveInfo = (change: Partial<BidRequestInfo>) => underWait(async () => {
@@ -112,7 +113,7 @@ export function requestController() {
   const floating: FloatActionItem[] = [
     { label: res('QV.PRINT'), section: 'home', click: print, visible: base.isPrintAllowed },
     { label: res('QV.DOWNLOADPDF'), section: 'home', click: pdf },
-    { label: res('QV.SEND'), section: 'home', click: () => { send() }, visible: () => canSend() },
+    { label: res('QV.SEND'), section: 'home', click: () => { send() }, visible: () => canSend() || (isOpen() && !project().isTemplate) },
   ]
 
   async function editProperties() {
@@ -123,7 +124,7 @@ export function requestController() {
 
   return {
     view, base, statusItems, more, floating, pdf, print, send, canSend, isReady,
-    isOwnerView, isShown, isOpen, isFixed, takesMore,
+    isOwnerView, isSupport, isShown, isOpen, isFixed, takesMore,
     addEmail: () => editEmail(), openRecipient, removeRecipient, chooseManually, editProperties,
     chooseClient: () => { if (isOpen() && project().status === Draft) base.showclientSelector() },
     itemOptions: () => ({ ...base.itemOptions, hideCreateGroup: true, preventEdition: true }),
