@@ -106,7 +106,10 @@ export function payments(house: House) {
         insert into payment (workspace, user, project, type, charged, fee, tip, paidOn, approved, secret, code)
         values (${documents.workspaceOf(project.id)}, ${project.userId}, ${project.id}, ${paymentType}, ${charged}, ${fee}, 0,
           ${paidOn}, ${!secret}, ${secret}, ${code}) returning id`)!
-      if (secret) return { redirectUrl: `/vostrand/api/paypal/${secret}?${new URLSearchParams({ returnUrl: returnUrl(ask, project) })}` }
+      if (secret) {
+        const query = new URLSearchParams({ returnUrl: returnUrl(ask, project), lang: ask.language })
+        return { redirectUrl: `/vostrand/api/paypal/${secret}?${query}` }
+      }
       received(ask, store.get(id)!)
       return code ? { confirmationId: code } : {}
     }
@@ -151,17 +154,23 @@ export function payments(house: House) {
   })
 
   // PayPal needs a contract, so a page of this server stands in for it.
-  route('GET paypal/:secret', 'public', ({ params, query, language, request }, reply) => {
+  route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
     const payment = store.bySecret(params.secret)
     if (!payment) throw notFound()
     const { currency } = documents.get(payment.project)!
     return showPage(reply, language, 'PayPal', html`
 <p>${say(language, 'trialPayments')}</p>
-<form method="post"><button>${say(language, 'payNow', floatToMoney(toAmount(payment.charged), findCurrency(currency)))}</button></form>
-<a href="${documentPage(query.returnUrl, request)}">${say(language, 'cancel')}</a>`)
+<form method="post">
+<button>${say(language, 'payNow', floatToMoney(toAmount(payment.charged), findCurrency(currency)))}</button>
+<button name="cancel" value="true">${say(language, 'cancel')}</button>
+</form>`)
   })
-  route('POST paypal/:secret', 'public', ({ params, query, request }, reply) => {
+  route('POST paypal/:secret', 'public', ({ params, query, body, request }, reply) => {
     const payment = store.bySecret(params.secret)
+    if (check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel) {
+      db.run(sql`delete from payment where secret = ${params.secret} and code is null`)
+      return reply.redirect(documentPage(query.returnUrl, request), 303)
+    }
     if (!payment) throw notFound()
     if (!payment.paid) db.run(sql`update payment set code = ${newCode()} where id = ${payment.id}`)
     const back = wayBack(query.returnUrl, request)

@@ -88,6 +88,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     }
   })
   const createJob = () => freezeAnd(base.createJob)
+  const canCreateJob = () => hasListener('new-job') && hasRight(getUserProfile().jobs)
 
   const sources = () => (view.paymentSourceProjects ?? []).filter(({ typeId }) => typeId === ProjectType.Estimate)
   async function createInvoice() {
@@ -167,8 +168,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     ...isInvoice ? [] : [entry(res('PROJECT.MAKER'), makeProject,
       () => !project().id, () => hasListener('show-project-maker') && hasRight(getUserProfile().projects))],
     line,
-    entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()),
-      () => hasListener('new-job') && hasRight(getUserProfile().jobs)),
+    entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()), canCreateJob),
     isInvoice
       ? entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), () => deleted() || !isTeam(), () => hasRight(getUserProfile().estimates))
       : entry(res('QV.CREATEINVOICE'), createInvoice, deleted, () => hasRight(getUserProfile().invoices)),
@@ -190,7 +190,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     ({ label, click: () => { click() }, visible })
   const floating: FloatActionItem[] = [
     action(res('QV.ENABLEEDITION'), edit, canEditAgain),
-    action(res('QV.CREATEJOB'), createJob, () => !deleted() && isTeam() && hasListener('new-job') && hasRight(getUserProfile().jobs)),
+    action(res('QV.CREATEJOB'), createJob, () => !deleted() && isTeam() && canCreateJob()),
     action(res('QV.PRINT'), print, base.isPrintAllowed),
     action(res('QV.DOWNLOADPDF'), pdf),
     isInvoice
@@ -224,7 +224,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   return {
     kind, type, isInvoice, view, base, style, back, statusItems, more, floating,
     isOwnerView, isShown, showsEdit, canSend, canPay, isOverdue, send, print, pdf, edit, accept, decline, createInvoice, createJob,
-    openPayments,
+    canCreateJob, openPayments,
     jumpToProperties, jumpToImages,
     /** An estimate that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen

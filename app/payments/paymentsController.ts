@@ -90,7 +90,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     updateAmounts()
   }
   function beginRefund(paymentType: PaymentType) {
-    state.refund = { amount: suggestedRefund(view.invoice ?? {}, paymentType) ?? refundable(), paymentType }
+    state.refund = { amount: Math.min(suggestedRefund(view.invoice ?? {}, paymentType) ?? refundable(), refundable()), paymentType }
   }
 
   /** Cards and PayPal may cost a fee. */
@@ -203,8 +203,10 @@ export function paymentsController(createToken: () => Promise<string | undefined
     return amount <= 0 || isPaid() || amount > toCents(estimatedCostWithTax) - toCents(paidAmount)
   }
 
+  const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
+
   return Object.assign(state, {
-    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, depositChange, openPayment, beginRefund, updateAmounts,
+    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, depositChange, openPayment, beginRefund, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
     isByCard: () => state.payment.paymentType === 'stripe' && !!project().stripeAllowed && !isPaid(),
     isPaymentHidden: () => isFrozen() && (isPaid() || !base.minimumNextPayment()),
@@ -220,7 +222,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
       const isOver = isOnline && !!creditCardMax && (amount ?? 0) > creditCardMax
       return !isReadOnly() && (amount ?? 0) > 0 && !isOver && (!isOnline || !!base.creditCardPaymentAmount)
     },
-    canGiveBack: () => !isReadOnly() && !!state.refund.amount && toCents(state.refund.amount) <= toCents(refundable()),
+    canGiveBack: () => !isReadOnly() && !!state.refund.amount && !isOverPaid(),
     addPayment: () => afterDeposit(state.payment.paymentType === 'stripe' ? payByCard : payByHand),
     addRefund: () => afterDeposit(giveBack),
   })

@@ -42,6 +42,7 @@ export function showPage(reply: FastifyReply, language: string, title: string, c
     display: grid; place-items: center; min-height: 48px; border: 1px solid #184a1c; border-bottom-width: 3px; border-radius: 4px;
     background: #27692b; color: #fff; font: inherit; font-weight: 600; text-decoration: none; cursor: pointer;
   }
+  button + button { border-color: #76817a; background: #fff; color: #184a1c; }
   :is(button, .button):focus-visible { outline: 3px solid #388e3c; outline-offset: 1px; }
   [role=alert] { color: #b3261e; font-weight: 600; }
 </style>
