@@ -34,6 +34,26 @@ test('messages of others are marked as read two seconds after they came, once, a
   expect(chatMessages.markAsReadOn).toHaveBeenCalledTimes(1)
 })
 
+test('earlier messages stay while the latest are read again, and one that somebody reads later gets its tick', async () => {
+  stored = []
+  for (let n = 0; n < 120; n++) stored.push({ ...note(`${n}`, 7), readOn: n < 60 ? '2026-10-14' : null })
+  const asked: number[] = []
+  vi.mocked(chatMessages.getMessages).mockImplementation(async ({ take = 0 }: { take?: number }) => {
+    asked.push(take)
+    return { msgs: structuredClone(stored.slice(-take)) }
+  })
+  const view = open()
+  await vi.advanceTimersByTimeAsync(0)
+  await view.thread.more()
+  expect([view.items.length, view.thread.hasMore]).toEqual([100, true])
+  for (const message of stored) message.readOn = '2026-10-15'
+  stored.push(note('last', 3))
+  await vi.advanceTimersByTimeAsync(5000)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([view.items.length, view.items.at(-1)?.msg, view.items.filter(({ readOn }) => !readOn).length]).toEqual([110, 'last', 1])
+  expect(asked).toEqual([50, 100, 110, 50])
+})
+
 test('a message shows at once; when it fails it stands in the input again and is the same one the next time', async () => {
   const post = vi.spyOn(chatMessages, 'postMessage').mockRejectedValueOnce({ status: -1 }).mockImplementation(async (body) => {
     stored.push(note((body as ChatMessage).msg!, 7))

@@ -16,7 +16,7 @@ export const isUnread = ({ userId, receiverUserId, readOn, errorMsg, errorReadOn
 interface Source {
   /** Who reads; a guest gets a name for it. */
   userId?: () => Id | Promise<Id>
-  /** Asks for that many of the latest messages. */
+  /** Asks for so many of the latest messages. */
   read: (take: number) => Promise<{ msgs: ChatMessage[] }>
   /** Tells the server that the reader has seen everything; without it nothing is marked. */
   markRead?: () => Promise<void>
@@ -30,7 +30,13 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
   const marking = debounceRunner(2000)
   onScopeDispose(newest)
 
-  let take = page
+  /** The latest, and back to the first unread one: those before don't change any more. */
+  function changing() {
+    const { msgs = [] } = thread
+    const unread = msgs.findIndex(({ readOn }) => !readOn)
+    return page + (unread < 0 ? 0 : msgs.length - unread)
+  }
+
   const thread = reactive({
     msgs: undefined as ChatMessage[] | undefined,
     isLoaded: false,
@@ -39,15 +45,17 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
     hasMore: false,
 
     /** Answers whether this was the newest question. */
-    async load() {
+    async load(take = changing()) {
       const isNewest = newest()
       thread.isLoading = true
       try {
         const [loggedUserId, { msgs }] = [await userId(), await read(take)]
         if (!isNewest()) return false
-        Object.assign(thread, { isLoaded: true, loggedUserId, hasMore: msgs.length === take })
+        const known = toRaw(thread.msgs) ?? []
+        const older = known.slice(0, Math.max(0, known.findIndex(({ id }) => id === msgs[0]?.id)))
+        Object.assign(thread, { isLoaded: true, loggedUserId, hasMore: older.length ? thread.hasMore : msgs.length === take })
         // An answer like the one before redraws nothing.
-        if (JSON.stringify(msgs) !== JSON.stringify(toRaw(thread.msgs))) thread.msgs = msgs
+        if (!thread.msgs || JSON.stringify(msgs) !== JSON.stringify(known.slice(older.length))) thread.msgs = [...older, ...msgs]
         noteUnread()
         return true
       } finally {
@@ -56,16 +64,12 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
     },
 
     /** Also shows earlier ones. */
-    more() {
-      take += page
-      return thread.load()
-    },
+    more: () => thread.load((thread.msgs?.length ?? 0) + page),
 
     /** Another conversation takes this one's place. */
     clear() {
       newest()
       marking.cancel()
-      take = page
       Object.assign(thread, { msgs: undefined, isLoaded: false, isLoading: false, hasMore: false })
     },
   })
