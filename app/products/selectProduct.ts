@@ -1,3 +1,4 @@
+import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
 import { unitDuo } from '../../model/measures/units'
 import type { ProductItem } from '../../model/documents/productItem'
 import { analyticsService } from '../core/device/analytics'
@@ -36,9 +37,14 @@ export async function selectProduct({ title, item, answer, ...request }: Events[
   if (!chosen || !('name' in chosen)) return answer(chosen)
   const { name, description, product, quantity, price, unit, tax } = chosen
   const { productMappingId = null, customProductMappingId = null, productId = null, attributeGroupId = null } = product?.value ?? {}
+  const { unitCategory: itemUnitCategory, unit: itemUnit, unitQuantity: itemUnitQuantity } = product?.value ?? {}
+  const counted = unitDuo.parse(unit)
+  // The line shows what is paid before the server has answered.
+  const customQuantity = convertQuantityWithUnitToPerItem(
+    quantity, itemUnitCategory, itemUnit, itemUnitQuantity, counted.unitCategory, counted.unit)
   answer({
     customName: name, description, productId, attributeGroupId, productMappingId, customProductMappingId,
-    inputQuantity: quantity, customQuantity: quantity, customPrice: price, ...unitDuo.parse(unit), tax,
+    inputQuantity: quantity, customQuantity, customPrice: price, ...counted, itemUnitCategory, itemUnit, itemUnitQuantity, tax,
   })
 }
 

@@ -32,7 +32,7 @@ export interface LineOptions extends ItemOptions { addTasks?: boolean, allowTax?
 /** An item that was picked or typed, as a line of a document takes it. */
 export type ItemChoice = Pick<ShoppingItem,
   'customName' | 'description' | 'productId' | 'productMappingId' | 'attributeGroupId' | 'customProductMappingId' | 'inputQuantity' |
-  'customQuantity' | 'customPrice' | 'unitCategory' | 'unit' | 'tax'
+  'customQuantity' | 'customPrice' | 'unitCategory' | 'unit' | 'itemUnitCategory' | 'itemUnit' | 'itemUnitQuantity' | 'tax'
 >
 
 export interface ItemRequest {
