@@ -98,9 +98,9 @@ function createKind(name: keyof typeof kinds, request: CreateRequest = {}) {
   const segment = request.page ?? page
   const once = createOnce()
   const fromJob = name === 'invoice' && request.project?.typeId === ProjectType.WorkJob
-  const store = () => (fromJob
-    ? projectService.createProjectFromFactory({ typeId: ProjectType.Invoice, sourceId: request.project!.id })
-    : once((requestKey) => projectService.createProject(project, { requestKey, copy: request.copy || undefined })))
+  const store = () => once((requestKey) => (fromJob
+    ? projectService.createProjectFromFactory({ typeId: ProjectType.Invoice, sourceId: request.project!.id, requestKey })
+    : projectService.createProject(project, { requestKey, copy: request.copy || undefined })))
   return create(store, request, ({ id, parentProjectId }) => {
     if (inProject) changeQuery('parentprojectid', parentProjectId ?? null, false)
     navigateTo([`/${path}`, segment === '/' ? undefined : segment, id].filter(Boolean).join('/'))
@@ -140,8 +140,11 @@ const paths: { [type in ProjectType]?: string } = {
   [ProjectType.Invoice]: 'invoice', [ProjectType.WorkJob]: 'job', [ProjectType.BidRequest]: 'request',
 }
 
-export const copyProject = (request: CreateRequest = {}) =>
-  create(() => projectService.copyProject(request.project ?? {}), request, ({ id, typeId, parentProjectId }) => {
+export function copyProject(request: CreateRequest = {}) {
+  const once = createOnce()
+  const store = () => once((requestKey) => projectService.copyProject(request.project ?? {}, requestKey))
+  return create(store, request, ({ id, typeId, parentProjectId }) => {
     changeQuery('parentprojectid', parentProjectId ?? null, false)
     navigateTo(`/${paths[typeId!] ?? 'estimate'}/${id}`)
   })
+}
