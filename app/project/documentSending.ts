@@ -81,7 +81,8 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     const updatesClient = options.updateEmailPhone || await confirmClientChanges(kind, to, options)
     try {
       await editing.beforeChanging(() => {})
-      const answer = await underWait(() => (onlyChecks ? post(updatesClient) : once((key) => post(updatesClient, key), [options, records.project])))
+      const answer = await underWait(() =>
+        (onlyChecks ? post(updatesClient) : once((key) => post(updatesClient, key), [options, records.project])))
       if (!onlyChecks) {
         if (updatesClient) for (const client of [records.client, records.frozenClient]) if (client) client[kind] = to
         if (answer.id === records.project!.id) saved.take({ isShared: true, shareId: answer.shareId })

@@ -17,9 +17,11 @@ export const ownTaxNotes = ({ tax }: ShoppingItem) => [
 /** What sets the line apart from the others, for the business alone. */
 export function itemNotes(item: ShoppingItem, projectTax?: Tax | null) {
   const { tax, priceSourceDescription } = item
+  const own = priceSourceDescription
+    ? []
+    : [...tax?.markup ? [`${label('QV.MARKUP')} ${rateText(tax.markup, tax.markupMode)}`] : [], ...ownTaxNotes(item)]
   return [
-    ...tax?.markup && !priceSourceDescription ? [`${label('QV.MARKUP')} ${rateText(tax.markup, tax.markupMode)}`] : [],
-    ...priceSourceDescription ? [] : ownTaxNotes(item),
+    ...own.length ? [own.join(', ')] : [],
     ...hasCustomTaxDisabled(item, projectTax) ? [res('NO.TAXES')] : [],
     ...hasCustomMarkupDisabled(item, projectTax) ? [res('NO.MARKUP')] : [],
   ]

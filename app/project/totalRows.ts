@@ -37,7 +37,8 @@ const percent = (rate?: number | null, mode?: MarkupMode | null) => (rate && mod
 export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printPreview, isTemplate }: Place): TotalRow[] {
   const { projectTaxDetails, markupAmount, discountAmount, hasUnknownPrice } = totals
   const canOffer = !readOnly && !printPreview
-  const hasDiscount = !!tax?.discount
+  // That of a single line counts, too: else nobody could follow the sum.
+  const hasDiscount = !!tax?.discount || !!discountAmount
   const taxes = projectTaxDetails.filter(({ rate }) => !readOnly || rate)
   const rows: TotalRow[] = []
 
