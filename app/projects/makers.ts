@@ -62,9 +62,17 @@ export const showProjectMaker = (options: { parentProjectId: number }) =>
   askDialog<number>(ProjectMaker, { title: res('PROJECT.MAKER'), props: { sourceId: options.parentProjectId } })
 
 export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name'>>, created?: boolean }
-interface PickerOptions { typeIds?: ProjectType[], parentProject?: Project, showCreateProject?: boolean }
+export interface PickerOptions {
+  typeIds?: ProjectType[]
+  /** The choice until now. */
+  project?: { id?: Id }
+  /** The document that a new project or job is made for; it becomes a part of it. */
+  parentProject?: Project
+  showCreateProject?: boolean
+  showCreateJob?: boolean
+}
 
-/** Lets the user choose a job or project, or make a project; an empty record for "Clear Selection", nothing for "Cancel". */
+/** Lets the user choose a job or project, or make one; an empty record for "Clear Selection", nothing for "Cancel". */
 export const selectProject = (options: PickerOptions = {}) => askDialog<ProjectChoice>(ProjectPicker, {
   title: res(options.typeIds?.includes(ProjectType.Invoice) ? 'BD.SELINVOICE' : 'BD.SELJOBPROJECT'), props: options, scrollOff: true,
 })
