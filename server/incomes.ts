@@ -1,16 +1,19 @@
 import * as v from 'valibot'
 import { toAmount, toCents } from '../model/cents'
-import { incomeRecord, TransactionKind, type Income } from '../model/documents/payment'
+import { incomeRecord, TransactionKind, type Income, type Transaction } from '../model/documents/payment'
+import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import { check, forbidden, notFound, Refusal } from './core/refusal'
 import type { MemberAsk } from './core/route'
+import { entryOf } from './documentLists'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { isOnline, paymentDate, paymentText, type PaymentRow, type Payments } from './paymentStore'
 
 /** Each payment is an income of the business, too, and is corrected as one. */
-export function incomes({ route, db, documents }: House, store: Payments) {
+export function incomes(house: House, store: Payments) {
+  const { route, db, documents } = house
   function incomeOf(ask: MemberAsk) {
     const payment = store.get(ask.params.id)
     if (!payment) throw notFound()
@@ -43,6 +46,20 @@ export function incomes({ route, db, documents }: House, store: Payments) {
     }
   }
 
+  route('GET payments', 'invoices', (ask) => {
+    const { id } = documents.read(ask, ask.query.projectId)
+    if (!documents.isOwn(ask, id)) throw notFound()
+    const rows = db.all<PaymentRow>(sql`
+      select payment.* from payment join project as document on document.id = payment.project
+      where document.workspace = ${ask.caller.workspace} and document.parentProjectId = ${id} and document.replacedBy is null
+      and document.status <> ${ProjectStatus.Deleted} and approved order by paidOn desc, payment.id desc`)
+    const items = rows.map((row): Transaction => {
+      const { clientName, name: projectName } = entryOf(house, documents.get(row.project)!)
+      const { name, type, amount, date, projectId, invoiceId } = asIncome(row)
+      return { id: row.id, typeId: TransactionKind.Payment, name, clientName, projectName, type, amount, date, projectId, invoiceId }
+    })
+    return { all: { items, total: items.length } }
+  })
   route('GET income/:id', 'incomes', (ask) => asIncome(incomeOf(ask)))
   route('PUT income/:id', 'incomes', (ask) => {
     const payment = incomeOf(ask)

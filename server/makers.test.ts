@@ -83,3 +83,22 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   expect((await get(`project/${estimate.id}`)).parentProjectId).toBe(above.id)
   expect((await get('projectselector?filter=7')).found.items).toHaveLength(2)
 })
+
+test('a project tells what was invoiced and paid, each amount once', async () => {
+  const { person, post, get, parentProjectId } = await project()
+  const estimate = await post('project', { typeId: ProjectType.Estimate, parentProjectId, items: lines })
+  await post(`payment/${estimate.id}`, { amount: 100, paymentType: 'cash' })
+  const report = () => get(`projectreport/${parentProjectId}`)
+  expect(await report()).toMatchObject({ totalOperations: 100, totalInvoiced: 0, grandTotalIncomes: 100 })
+
+  const invoice = await post('project', { typeId: ProjectType.Invoice, isInvoice: true, parentProjectId, items: lines })
+  expect(await report()).toMatchObject({ totalInvoiced: 0 })
+  await post(`payment/${invoice.id}`, { amount: 120.5, paymentType: 'check' })
+  await post(`payment/${invoice.id}`, { amount: -20, paymentType: 'cash' })
+  expect(await report()).toMatchObject({ totalOperations: 100, totalInvoiced: 504, totalPaid: 100.5, grandTotalIncomes: 604 })
+
+  const { all } = await get(`payments?projectId=${parentProjectId}`)
+  expect(all.items.map(({ amount }: { amount: number }) => amount)).toEqual([-20, 120.5, 100])
+  const bob = await person('bob@example.com')
+  expect((await bob.ask(`GET payments?projectId=${parentProjectId}`)).status).toBe(404)
+})

@@ -10,9 +10,12 @@ import { DocumentEvent, lastEvent } from './eventLog'
 import { markOverdue } from './overdue'
 import { hoursOf } from './projectJobs'
 
-const { Canceled, Deleted, Draft, Overdue } = ProjectStatus
+const { Canceled, Deleted, Draft, Overdue, Refunded } = ProjectStatus
 
-interface Row { id: number, typeId: ProjectType, status: ProjectStatus, paid: number | null, cost: number | null, total: number | null }
+interface Row {
+  id: number, typeId: ProjectType, status: ProjectStatus, isFrozen: 0 | 1 | null
+  paid: number | null, cost: number | null, total: number | null
+}
 
 /** What a project and its jobs cost and brought. */
 export function projectReport(house: House) {
@@ -23,7 +26,7 @@ export function projectReport(house: House) {
     if (!documents.isOwn(ask, id)) throw notFound()
     markOverdue(house, ask.caller.workspace)
     const rows = db.all<Row>(sql`
-      select project.id, typeId, status, data ->> 'paidAmount' as paid, estimatedCost as cost, estimatedCostWithTax as total
+      select project.id, typeId, status, data ->> 'isFrozen' as isFrozen, data ->> 'paidAmount' as paid, estimatedCost as cost, estimatedCostWithTax as total
       from project left join total on total.project = project.id
       where workspace = ${ask.caller.workspace} and parentProjectId = ${id} and replacedBy is null
       and status not in (${Deleted}, ${Canceled})`)
@@ -40,7 +43,8 @@ export function projectReport(house: House) {
     }
     if (!isVisible(ask.caller.rights.reports)) return costs
 
-    const invoices = of(ProjectType.Invoice).filter(({ status }) => status !== Draft)
+    // A draft on which something was paid is one no more.
+    const invoices = of(ProjectType.Invoice).filter(({ status, isFrozen }) => status !== Refunded && (status !== Draft || isFrozen))
     const invoiced = new Set(db.all<{ value: number }>(sql`
       select cast(value as integer) as value from event
       where eventType = ${DocumentEvent.EstimateSource} and project in (select value from json_each(${invoices.map((invoice) => invoice.id)}))`)

@@ -1,5 +1,6 @@
-import type { Income } from '../../model/documents/payment'
+import type { Income, Transaction } from '../../model/documents/payment'
 import type { PaymentSchedule, PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
+import type { Lists } from '../core/records/pagedList'
 import { http } from '../core/requests/http'
 
 type Id = number | string
@@ -14,6 +15,8 @@ export const paymentsService = {
     http.send({ url: 'paymentscheduledetail', method: 'PUT', body: { id, name, amount }, keepalive }),
   deletePaymentScheduleDetail: ({ id }: PaymentScheduleDetail) => http.delete(`paymentscheduledetail/${id}`),
 
+  /** What was paid on the documents of a project, the newest first. */
+  getPayments: (query: { projectId: Id }) => http.get<Lists<Transaction>>('payments', query),
   getIncome: (id: Id) => http.get<Income>(`income/${id}`),
   updateIncome: (id: Id, income: Income) => http.put<Income>(`income/${id}`, income),
   deleteIncome: (id: Id) => http.delete(`income/${id}`),

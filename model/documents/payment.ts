@@ -25,3 +25,12 @@ export const incomeRecord = record({
   code: text(255),
 })
 export type Income = v.InferOutput<typeof incomeRecord>
+
+/** A payment as a row of a list. */
+export interface Transaction extends Pick<Income, 'name' | 'type' | 'amount' | 'date' | 'projectId' | 'invoiceId'> {
+  id: number
+  typeId: TransactionKind
+  clientName?: string | null
+  /** Of the document that was paid. */
+  projectName?: string | null
+}
