@@ -32,9 +32,11 @@ export function client({ route, db, clients, documents }: House) {
   })
   clients.routes(['POST', 'PUT', 'DELETE'])
 
-  function read(ask: Ask, id?: string) {
-    const client = clients.read(ask, id)
-    return ask.query.include === 'projectlist' ? { ...client, projectList: historyOf(ask, client.id) } : client
+  /** With their documents only for those who may see the client beyond them. */
+  function read(ask: Ask, id = '') {
+    if (ask.query.include !== 'projectlist') return clients.read(ask, id)
+    const client = clients.member(ask, id)
+    return { ...client, projectList: historyOf(ask, client.id) }
   }
   route('GET client', 'anyone', (ask) => read(ask, ask.query.shareId))
   route('GET client/:id', 'anyone', (ask) => read(ask, ask.params.id))

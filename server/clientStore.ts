@@ -10,13 +10,14 @@ const address = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'co
 /** The clients of all businesses, with their contacts and properties. */
 export function clientStore(frame: Frame) {
   const { db } = frame
+  let isNamed = (_ask: Ask, _id: number) => false
   const clients = resource(frame, 'client', {
     record: clientRecord,
     right: 'clients',
     columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'draftOn', 'postedOn'],
     search: ['name', 'email', ...address, 'tel1', 'tel2', 'tel3'],
     computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'draftOn', 'postedOn'],
-    shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'] },
+    shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'], toMembers: (ask, id) => isNamed(ask, id) },
 
     save({ ask, old, next: { status, name, parentClientId } }) {
       if (ask && parentClientId && parentClientId !== old?.parentClientId) {
@@ -68,6 +69,9 @@ export function clientStore(frame: Frame) {
         }
       }
     },
+
+    /** Who may see a document sees whom it is for: the documents say whether one of them names the client. */
+    namedBy(test: typeof isNamed) { isNamed = test },
 
     /** The client, for members of its business who may see it: whoever else has a link gets a refusal. */
     member(ask: Ask, id: string | number) {

@@ -151,6 +151,9 @@ export function documentStore(frame: Frame, clients: Clients) {
     return clients.add({ workspace, user: client.userId }, { ...client, isFrozen: true }).id
   }
 
+  clients.namedBy((ask, id) => !!db.get(sql`
+    select 1 from project where ${documents.visible(ask)} and status <> ${ProjectStatus.Deleted}
+    and ${id} in (clientId, data ->> 'frozenClientId', data ->> 'propertyId') limit 1`))
   links.push((shareId) => {
     const project = documents.find(sql`share = ${shareId} and status <> ${ProjectStatus.Deleted}`).at(0)
     if (!project) return undefined

@@ -37,6 +37,8 @@ interface Kind<Fields extends v.ObjectEntries> extends RouteOptions {
     changes?: (keyof Fields & string)[]
     /** The records that need no link: sql`published` */
     published?: Sql
+    /** The records that members see so, too, when their right hides them. */
+    toMembers?: (ask: Ask, id: number) => boolean
   }
   /** Fields of which a save may name a part, as in modified=design.7: answers the whole field with that part changed. */
   parts?: { [Field in keyof Fields]?: (stored: Output<Fields>[Field], sent: Output<Fields>[Field], part: string) => Output<Fields>[Field] }
@@ -194,8 +196,10 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     const entry = whole(row)
     if (row.workspace === caller?.workspace) {
       const allowed = rightOf(ask, entry)
-      if (!isVisible(allowed) || (allowed === AccessRight.UserOnly && row.user !== caller.user)) throw forbidden()
-      return { row, entry, changes: isEditable(allowed, entry, caller.user) ? undefined : [] }
+      const isHidden = !isVisible(allowed) || (allowed === AccessRight.UserOnly && row.user !== caller.user)
+      if (!isHidden) return { row, entry, changes: isEditable(allowed, entry, caller.user) ? undefined : [] }
+      if (shared?.toMembers?.(ask, row.id)) return { row, entry, sees: ['id', ...shared.sees], changes: [] }
+      throw forbidden()
     }
     if (!shared) throw notFound()
     const { shareId } = ask.query

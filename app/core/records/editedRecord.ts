@@ -61,7 +61,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
       if (known) arrive(await underWait(() => service.get(known, query)))
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
-      if ((failure as { status?: number }).status === 404) show404()
+      if ([403, 404].includes((failure as { status: number }).status)) show404()
       else showError(failure, { retry: load })
     }
   }
