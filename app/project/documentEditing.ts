@@ -52,7 +52,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
       const version = await underWait(() => projectService.newProject({ ...project, status }),
         { message: copying(project), minimumDelaySec: 1 })
       // When another tab was quicker it is that tab's version, and what this one changed is still to be saved.
-      saved.take({ ...version, tax: version.tax ?? {}, frozenClientId: null, signClient: null })
+      saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
       records.frozenClient = records.client
       place.updateProjectIdInUrl()
       updateEventLog()

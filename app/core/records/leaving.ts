@@ -15,6 +15,11 @@ export function leaveWhenSaved(save: () => Promise<unknown>) {
 /** For what has a button "Save": leaving with changes asks, and so does the browser before it closes or reloads the page. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   beforeLeave(() => !isChanged() || quitPageConfirm())
+  askBeforeClosing(isChanged)
+}
+
+/** For a dialog, which asks by itself when it is closed: the browser asks before it closes or reloads the page. */
+export function askBeforeClosing(isChanged: () => boolean) {
   const close = (event: Event) => { if (isChanged()) event.preventDefault() }
   globalThis.addEventListener?.('beforeunload', close)
   onScopeDispose(() => globalThis.removeEventListener?.('beforeunload', close))
