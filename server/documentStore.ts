@@ -32,7 +32,8 @@ const storedRecord = record({
   /** Of an invoice: the status that it had before it was paid or refunded. */
   formerStatus: oneOf(ProjectStatus),
 })
-const sentMeanwhile = () => new Refusal(400, 'documentSent', undefined, { code: 'document_sent' })
+/** The page that hears it shows an older state of the document. */
+const outdated = (key: 'documentSent' | 'documentReplaced') => new Refusal(400, key, undefined, { code: 'document_sent' })
 export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
 
 const references = ['clientId', 'propertyId', 'parentProjectId'] as const
@@ -101,7 +102,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     !!isFrozen || !!replacedBy || status === ProjectStatus.Deleted
 
   function refuseFormer({ replacedBy, status }: Stored) {
-    if (replacedBy) throw new Refusal(400, 'documentReplaced')
+    if (replacedBy) throw outdated('documentReplaced')
     if (status === ProjectStatus.Deleted) throw notFound()
   }
 
@@ -121,7 +122,7 @@ export function documentStore(frame: Frame, clients: Clients) {
       return
     }
     const changed = contentFields.filter((field) => differs(old[field], next[field]))
-    if (changed.length && isLocked(old)) throw sentMeanwhile()
+    if (changed.length && isLocked(old)) throw outdated('documentSent')
     // A signature comes from the one who signs.
     const signed = (['signClient', 'signContractor'] as const).find((field) => changed.includes(field) && next[field]?.scrubId)
     if (signed) throw new Refusal(400, 'invalid', signed)
@@ -191,7 +192,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     /** The document, for a member who may change its lines and its content now. */
     changeable(ask: Ask, id: Id) {
       const project = current(ask, id)
-      if (isLocked(project)) throw sentMeanwhile()
+      if (isLocked(project)) throw outdated('documentSent')
       return project
     },
 

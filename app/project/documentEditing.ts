@@ -20,7 +20,7 @@ import { invoiceService } from '../payments/invoiceService'
 import type { SavedDocument } from './documentRecords'
 import { sectionOf, type DocumentPlace } from './documentPlace'
 import { addPromise, allPromisesFinally } from './pendingWrites'
-import { projectService } from './projectService'
+import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './shoppingListService'
 
 const nameTaken: { [type in ProjectType]?: TextKey } = {
@@ -89,7 +89,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
 
   async function readAnew() {
     const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
-    saved.take({ ...project, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+    saved.take({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
     updateEventLog()
   }
 
@@ -98,7 +98,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
    * lines stand in the same places. Answers false for any other failure.
    */
   async function changeNextVersion(failure: unknown, change: (line?: ShoppingItem) => unknown, lineId?: ShoppingItem['id']) {
-    if ((failure as { data?: { code?: string } }).data?.code !== 'document_sent') return false
+    if (!isOutdated(failure)) return false
     try {
       await readAnew()
       const index = records.project!.items!.findIndex(({ id }) => id === lineId)

@@ -81,7 +81,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   function take(project: Project) {
     for (const image of project.images ?? []) if (wait.waitForUpload(image)) wait.startGap()
     for (const line of project.items ?? []) if (isItemGroup(line) && isForm(line)) wait.startGap()
-    saved.take({ ...project, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+    saved.take({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
     if (project.currency) authPersistence.setCurrency(project.currency)
     projectLoaded.value = true
   }

@@ -12,7 +12,7 @@ import { question } from '../core/questions'
 import { findText, res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
-import { projectService } from './projectService'
+import { isOutdated, projectService } from './projectService'
 
 declare module '../core/events' {
   interface Events {
@@ -52,7 +52,9 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       await saved.save(['status'])
     } catch (failure) {
       Object.assign(project, { status: oldStatus, isFrozen })
-      return showError(failure, { retry: () => applyStatus(status) })
+      if (!isOutdated(failure)) return showError(failure, { retry: () => applyStatus(status) })
+      broadcast('refresh')
+      return showError(failure)
     }
     updateEventLog()
     broadcast('refresh-focused')

@@ -22,6 +22,9 @@ interface SaveOptions { keepalive?: boolean, executeScript?: true }
 /** The id by which a document is saved, printed, linked, exported and paid. */
 export const keyOf = ({ shareId, id }: Project): Id => shareId || id!
 
+/** Another tab or a colleague has sent the document, or goes on with its next version. */
+export const isOutdated = (failure: unknown) => (failure as { data?: { code?: string } }).data?.code === 'document_sent'
+
 const withTypes = <Query extends Types>({ typeIds, ...query }: Query) => ({ ...query, typeIds: typeIds?.join(',') })
 
 /** A document is read by both of its ids, and with its lines by a third address. */
