@@ -1,5 +1,6 @@
-import { onScopeDispose, ref, shallowRef, type Ref } from 'vue'
+import { ref, shallowRef, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
+import { onClosing } from './closing'
 
 interface Saving<T> {
   /** Sends a record, or its id with the part that `modified` names, and answers what is stored now, as far as the server tells it. */
@@ -74,16 +75,12 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   }
 
   /** A page that closes sends what changed, and of large records nothing else. */
-  function saveOnClosing() {
-    const close = () => {
-      const fields = changedFields()
-      if (!fields.length) return
-      const part = pick(record.value!, ['id', ...fields])
-      update(part, namesOf(fields, part), { keepalive: true }).catch(() => {}) // Nobody is left to read why.
-    }
-    globalThis.addEventListener?.('pagehide', close)
-    onScopeDispose(() => globalThis.removeEventListener?.('pagehide', close))
-  }
+  const saveOnClosing = () => onClosing(() => {
+    const fields = changedFields()
+    if (!fields.length) return
+    const part = pick(record.value!, ['id', ...fields])
+    update(part, namesOf(fields, part), { keepalive: true }).catch(() => {})
+  })
 
   /** From here on, what stands in the record counts as saved. */
   const forgetChanges = () => note(record.value ?? {})
