@@ -16,8 +16,9 @@ import { projectService } from '../project/projectService'
 /** New jobs of a project that stay in its backlog. `added` runs when there is something new to see. */
 export function backlogItems(inside: () => Project, added: () => void) {
   const once = createOnce()
-  const createBacklogItem = () => once((requestKey) => projectService.createProject({
-    ...inside(), typeId: ProjectType.WorkJob, isInvoice: false, isOrder: false, isTask: true, issueDate: null, status: ProjectStatus.Draft,
+  const createBacklogItem = (name?: string | null) => once((requestKey) => projectService.createProject({
+    ...inside(), name, typeId: ProjectType.WorkJob, status: ProjectStatus.Draft,
+    isInvoice: false, isOrder: false, isTask: true, issueDate: null,
   }, { requestKey }))
 
   /** Makes a job of a template that the user fills in. */
@@ -28,7 +29,7 @@ export function backlogItems(inside: () => Project, added: () => void) {
     let job: Project | undefined
     const merge = createOnce()
     const add = (): Promise<void> => underWait(async () => {
-      job ??= await createBacklogItem()
+      job ??= await createBacklogItem(filled.template.name)
       await merge((requestKey) => projectService.projectMerge(job!.id!, filled.template, null, requestKey))
     }).then(added, (failure) => { showError(failure, { retry: add }) })
     await add()
@@ -39,14 +40,14 @@ export function backlogItems(inside: () => Project, added: () => void) {
     async addFromTemplate() {
       const chosen = await askDialog<Selected>(NewProduct, {
         title: res('BD.FROMTEMPLATE'), wide: true, scrollOff: true,
-        props: { selector: 'template,!item', options: { hideDescription: true, hideQuantity: true, hidePrice: true } },
+        props: { selector: 'template,!item', selectionOnly: true, options: { hideDescription: true, hideQuantity: true, hidePrice: true } },
       })
       if (chosen && 'form' in chosen) await fillTemplate(chosen.form.value!.projectId!)
     },
     /** Makes a job of pictures: it stands there when the first one is chosen. */
     async addImages() {
       try {
-        const job = await underWait(createBacklogItem)
+        const job = await underWait(() => createBacklogItem())
         const images = job.images ??= []
         showProjectImageSelector(attachmentsControl(() => ({ type: 'project', id: job.id!, name: job.name, images })), added)
       } catch (failure) {
