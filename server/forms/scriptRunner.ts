@@ -24,11 +24,13 @@ function gate(room: number) {
 }
 
 /** Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
- *  and no caller has two of them running. */
+ *  and no caller has two of them running. Callers whose last one had to be stopped wait among themselves. */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
   const turns = new Map<string, Promise<void>>()
-  const pass = gate(Math.max(2, Math.min(4, availableParallelism() - 1)))
+  const room = Math.max(2, Math.min(4, availableParallelism() - 1))
+  const [pass, slowPass] = [gate(Math.ceil(room / 2)), gate(Math.floor(room / 2))]
+  const slow = new Set<string>()
 
   async function thread() {
     const [rested] = idle.keys()
@@ -45,7 +47,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     return worker
   }
 
-  async function attempt(script: string, form: ElementData) {
+  async function attempt(caller: string, script: string, form: ElementData) {
     const worker = await thread()
     let isLate = false
     const timer = setTimeout(() => {
@@ -55,7 +57,11 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     worker.postMessage({ script, form })
     const answer = await answerOf(worker)
     clearTimeout(timer)
-    if (!answer) throw new Refusal(400, isLate ? 'scriptTooLong' : 'scriptTooLarge')
+    if (!answer) {
+      slow.add(caller)
+      throw new Refusal(400, isLate ? 'scriptTooLong' : 'scriptTooLarge')
+    }
+    slow.delete(caller)
     idle.set(worker, setTimeout(() => {
       idle.delete(worker)
       worker.terminate()
@@ -65,7 +71,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   }
 
   return (caller: string, script: string, form: ElementData): Promise<ScriptResult> => {
-    const turn = (turns.get(caller) ?? Promise.resolve()).then(() => pass(() => attempt(script, form)))
+    const turn = (turns.get(caller) ?? Promise.resolve()).then(() => (slow.has(caller) ? slowPass : pass)(() => attempt(caller, script, form)))
     const over = turn.then(() => {}, () => {}).then(() => { if (turns.get(caller) === over) turns.delete(caller) })
     turns.set(caller, over)
     return turn

@@ -28,7 +28,7 @@ export function noteUse({ db }: House, template: number) {
 
 /** What stands beside a template: documents to begin with it, and more templates. */
 export function suggestions(house: House) {
-  const { route, db } = house
+  const { route, db, documents } = house
   db.run(sql`create table if not exists templateuse (project integer primary key references project on delete cascade, uses integer not null)`)
 
   route('GET aside', 'anyone', (ask) => {
@@ -37,8 +37,8 @@ export function suggestions(house: House) {
   })
 
   /** The entry of the catalogue behind a template. */
-  route('GET projecthistory/:id', 'anyone', ({ params }) => {
-    const item = db.get<{ id: number }>(sql`select id from item where projectId = ${Number(params.id)} order by id`)
+  route('GET projecthistory/:id', 'anyone', (ask) => {
+    const item = db.get<{ id: number }>(sql`select id from item where projectId = ${documents.read(ask, ask.params.id).id} order by id`)
     return { productMappingId: item?.id }
   })
 }
