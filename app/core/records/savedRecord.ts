@@ -1,4 +1,4 @@
-import { ref, shallowRef, type Ref } from 'vue'
+import { ref, shallowRef, toRaw, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
 import { onClosing } from './closing'
 
@@ -29,8 +29,9 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...deepClone(fields) } }
   const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
-  const changedFields = (only?: (keyof T)[]) => (Object.keys(record.value ?? {}) as (keyof T)[]).filter((field) =>
-    !except.includes(field) && (!only || only.includes(field)) && differ(record.value![field], stored.value[field]))
+  /** Where nothing has to redraw by it, the plain record is compared several times faster. */
+  const changedFields = (only?: (keyof T)[], now = toRaw(record.value)) => (Object.keys(now ?? {}) as (keyof T)[]).filter((field) =>
+    !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field]))
   const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
     fields.flatMap((field) => parts?.(field, sent[field], stored.value[field]) ?? [String(field)])
 
@@ -52,7 +53,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   async function send(only?: (keyof T)[]) {
     const fields = changedFields(only)
     if (!fields.length) return
-    const sent = deepClone(record.value!)
+    const sent = deepClone(toRaw(record.value!))
     const followers = (Object.keys(inPlace) as (keyof T)[]).map((field) => [field, inPlace[field]!(record.value![field])] as const)
     const answer = await update(sent, namesOf(fields, sent))
     note(pick(sent, fields))
@@ -93,5 +94,5 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** The next save sends this field as well, though nobody has changed it. */
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
-  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged: () => changedFields().length > 0 }
+  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged: () => changedFields(undefined, record.value).length > 0 }
 }
