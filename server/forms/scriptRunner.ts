@@ -71,7 +71,8 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   }
 
   return (caller: string, script: string, form: ElementData): Promise<ScriptResult> => {
-    const turn = (turns.get(caller) ?? Promise.resolve()).then(() => (slow.has(caller) ? slowPass : pass)(() => attempt(caller, script, form)))
+    const enter = () => (slow.has(caller) ? slowPass : pass)(() => attempt(caller, script, form))
+    const turn = (turns.get(caller) ?? Promise.resolve()).then(enter)
     const over = turn.then(() => {}, () => {}).then(() => { if (turns.get(caller) === over) turns.delete(caller) })
     turns.set(caller, over)
     return turn

@@ -94,5 +94,6 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** The next save sends this field as well, though nobody has changed it. */
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
-  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged: () => changedFields(undefined, record.value).length > 0 }
+  const isChanged = () => changedFields(undefined, record.value).length > 0
+  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
 }
