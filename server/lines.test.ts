@@ -75,6 +75,7 @@ test('a client sees prices with the markup in them, and the same total', async (
   const { ask, ann, id, add, read } = await estimate({ tax })
   await add({ customName: 'Board', customPrice: 9.99, customQuantity: 7 })
   await add({ customName: 'Crane', customPrice: 100, customQuantity: 3, tax: { markup: 10, markupMode: 1, discount: 5, details: [] } })
+  await add({ customName: 'Advice', customPrice: 0, customQuantity: 2, tax: { markup: 25, markupMode: 1 } })
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
   const seen = (await ask(`GET shoppingitem?projectId=${shareId}`)).data
   const { estimatedCostWithTax } = await read()

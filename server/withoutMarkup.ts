@@ -2,6 +2,7 @@ import type { Project } from '../model/documents/project'
 import { recomputeTotals } from '../model/documents/recomputeTotals'
 import { ShoppingItemOp, type ShoppingItem } from '../model/documents/shoppingItem'
 import type { Tax } from '../model/documents/tax'
+import { isInputNull } from '../model/documents/totalsCalculator'
 
 const unmarked = (tax: Tax | null | undefined) => tax && { ...tax, markup: null, markupMode: null }
 
@@ -13,9 +14,14 @@ export function withoutMarkup<Document extends Project>(project: Document): Docu
   return {
     ...project, tax: unmarked(project.tax),
     items: items?.map((line) => {
-      const { customPrice, customQuantity, tax } = line
-      const marked = customPrice && customQuantity ? (customPrice * customQuantity + markups.get(line)!) / customQuantity : customPrice
-      return { ...line, customPrice: marked, price: marked, tax: unmarked(tax), priceSourceDescription: null, priceSourceProductUrl: null }
+      const { customPrice, tax } = line
+      const markup = markups.get(line)!
+      // A markup in dollars counts without a quantity, too.
+      const customQuantity = line.customQuantity || (markup ? 1 : line.customQuantity)
+      const marked = markup && customQuantity && !isInputNull(customPrice)
+        ? (customPrice! * (line.customQuantity ?? 0) + markup) / customQuantity
+        : customPrice
+      return { ...line, customQuantity, customPrice: marked, price: marked, tax: unmarked(tax), priceSourceDescription: null, priceSourceProductUrl: null }
     }),
   }
 }
