@@ -178,6 +178,8 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     } catch (failure) {
       if (await changeNextVersion(failure, saveProject)) return done?.()
       if ((failure as { status?: number }).status !== 409) return showError(failure, { retry: () => updateProjectProps(done) })
+      // Else every later save would bring the taken name along. Its dialog still has what was typed.
+      saved.undo()
       await alert({ caption: res('ERROR.CAPTION'), msg: res(nameTaken[records.project!.typeId!] ?? 'BD.NAMEDUP') })
       broadcast('refresh')
     }
