@@ -21,7 +21,10 @@ export function withoutMarkup<Document extends Project>(project: Document): Docu
       const marked = markup && customQuantity && !isInputNull(customPrice)
         ? (customPrice! * (line.customQuantity ?? 0) + markup) / customQuantity
         : customPrice
-      return { ...line, customQuantity, customPrice: marked, price: marked, tax: unmarked(tax), priceSourceDescription: null, priceSourceProductUrl: null }
+      return {
+        ...line, customQuantity, customPrice: marked, price: marked, tax: unmarked(tax),
+        priceSourceDescription: null, priceSourceProductUrl: null,
+      }
     }),
   }
 }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, toRaw, type Ref } from 'vue'
+import { computed, onScopeDispose, reactive, ref, toRaw, type Ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
 import { createTempId, isItemGroup, isTemp } from '../../model/documents/itemHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
@@ -70,6 +70,10 @@ interface Lines {
 export function documentLines({ saved: { records, saved }, place, editing, status, loading, selectedGroup }: Lines) {
   // Writes of one line go by their newest; those of others, and every deletion, all reach the server.
   const writes = new PromiseQueue(true)
+  const close = () => writes.flush()
+  addEventListener('pagehide', close)
+  onScopeDispose(() => removeEventListener('pagehide', close))
+
   const listItemControl = reactive<ItemListControl>({})
   const adding = ref(0)
 

@@ -22,3 +22,16 @@ test('the oldest waiting task starts; of those behind it each group keeps its ne
   expect(await order(['a1', 'f1', 'a2'])).toEqual(['a1', 'f1', 'a2'])
   expect(await order(['a1', 'a2', 'a3'], false)).toEqual(['a1', 'a2', 'a3'])
 })
+
+test('a page that closes sends what waits', () => {
+  const called: string[] = []
+  const queue = new PromiseQueue(true)
+  for (const name of ['a1', 'a2', 'b1', 'a3']) {
+    queue.run(() => {
+      called.push(name)
+      return new Promise(() => {})
+    }, name[0])
+  }
+  queue.flush()
+  expect(called).toEqual(['a1', 'a3', 'b1'])
+})

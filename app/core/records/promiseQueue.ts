@@ -22,6 +22,12 @@ export class PromiseQueue {
     this.queue = this.queue.filter((entry) => entry.group !== group)
   }
 
+  /** Starts all that waits, since the page closes. */
+  flush() {
+    this.leaveNewest()
+    for (const { run } of this.queue.splice(0)) run()
+  }
+
   runNext() {
     while (!this.promise && this.queue.length) {
       const running = this.queue.shift()!.run()
@@ -32,8 +38,12 @@ export class PromiseQueue {
         }
         this.promise = running.then(next, next)
       }
-      // A group keeps the place of its first entry.
-      if (this.optimize) this.queue = [...new Map(this.queue.map((entry) => [entry.group, entry])).values()]
+      this.leaveNewest()
     }
+  }
+
+  /** A group keeps the place of its first entry. */
+  private leaveNewest() {
+    if (this.optimize) this.queue = [...new Map(this.queue.map((entry) => [entry.group, entry])).values()]
   }
 }
