@@ -6,6 +6,7 @@ import { sql, identifier, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import { page } from './core/resource'
+import type { MemberAsk } from './core/route'
 import { userInfo } from './user'
 
 const nearestFirst = 2
@@ -20,6 +21,9 @@ export function photos({ route, db, uploads }: House) {
     const query = holder[part] ?? holder.client
     return query ? sql`${before} when ${kind} then (${query})` : before
   }, sql`case kind when '' then null`)
+
+  /** A member may see no photos but their own. */
+  const seenBy = ({ rights, user }: MemberAsk['caller']) => sql`(${rights.photos !== AccessRight.UserOnly} or upload.user = ${user})`
 
   route('GET photos', 'photos', ({ caller, query }) => {
     const { sortOrder, latitude, longitude, clientId, skip, take } = check(wishes, query)
@@ -36,15 +40,16 @@ export function photos({ route, db, uploads }: House) {
         select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
         from upload left join drawing on drawing.upload = upload.id
         where workspace = ${caller.workspace} and ext = '.jpg' and (kind <> 'chat' or inFeed or ${isMine})
-          and (${caller.rights.photos !== AccessRight.UserOnly} or ${isMine}) and ${ofClient}
+          and ${seenBy(caller)} and ${ofClient}
         order by ${isByPlace ? sql`${north} * ${north} + ${east} * ${east} nulls last,` : sql``} number desc limit ${take} offset ${skip}`),
     }
   })
 
   route('GET photo/:id', 'photos', (ask) => {
-    const { caller: { workspace }, params } = ask
+    const { caller, params } = ask
+    const { workspace } = caller
     const photo = db.get<{ id: number, createdOn: string, user: number, file: number }>(sql`
-      select id, createdOn, user, file from upload where id = ${params.id} and workspace = ${workspace}`)
+      select id, createdOn, user, file from upload where id = ${params.id} and workspace = ${workspace} and ${seenBy(caller)}`)
     if (!photo) throw notFound()
     // A photo that was chosen for a document is another upload of the same file.
     const uses = db.all<{ kind: string, record: number, fileName: string }>(sql`

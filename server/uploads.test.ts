@@ -133,6 +133,8 @@ test('who was shown an id may load the picture; changing it needs the right to c
     ] as const) expect([address, (await ask(address, body)).status]).toEqual([address, 403])
   }
   expect((await bob.ask(`GET photo/${id}`)).status).toBe(404)
+  employ(colleague, ann, { photos: AccessRight.UserOnly })
+  expect([(await colleague.ask(`GET photo/${source}`)).status, (await colleague.ask(`DELETE upload/${source}`)).status]).toEqual([404, 403])
   expect((await bob.ask('POST scrub', { ...drawing, projectId: 'secret' })).status).toBe(200)
 
   await ann.ask(`DELETE upload/${source}`)

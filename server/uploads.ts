@@ -1,6 +1,6 @@
 import { extname, join } from 'node:path'
 import * as v from 'valibot'
-import { isEditable } from '../model/accessRights'
+import { AccessRight, isEditable } from '../model/accessRights'
 import { text } from '../model/record'
 import { sql } from './core/database'
 import type { House } from './core/house'
@@ -21,8 +21,9 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
 
   uploads.heldBy('photo', {
     find({ caller }, _record, upload) {
-      const isOwn = !upload || upload.workspace === caller.workspace
-      if (!isOwn || !isEditable(caller.rights.photos, { userId: upload?.user ?? caller.user }, caller.user)) throw forbidden()
+      const { photos } = caller.rights
+      const isOwn = !upload || (upload.workspace === caller.workspace && (photos !== AccessRight.UserOnly || upload.user === caller.user))
+      if (!isOwn || !isEditable(photos, { userId: upload?.user ?? caller.user }, caller.user)) throw forbidden()
       return {}
     },
   })
