@@ -1,7 +1,7 @@
 import { ClientStatus, clientRecord } from '../model/client'
 import { sql, identifier } from './core/database'
 import type { Frame } from './core/frame'
-import { notFound } from './core/refusal'
+import { forbidden, notFound } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask } from './core/route'
 
@@ -76,8 +76,10 @@ export function clientStore(frame: Frame) {
     /** The client, for members of its business who may see it: whoever else has a link gets a refusal. */
     member(ask: Ask, id: string | number) {
       const [client] = clients.list(ask, { where: sql`id = ${Number(id) || null} or share = ${id}` }).items
-      if (!client) throw notFound()
-      return client
+      if (client) return client
+      // Either there is no such client, or the caller sees only a part.
+      clients.read(ask, id)
+      throw forbidden()
     },
 
     /** The latest step of a client's documents: clients.note(project.clientId, ClientStatus.EstimateSent) */

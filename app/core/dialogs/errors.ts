@@ -7,7 +7,8 @@ interface ErrorOptions { retry?: () => void }
 export function showError(failure: unknown, { retry }: ErrorOptions = {}) {
   markShown(failure)
   if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
-  error({ res: failure, onRetry: retry })
+  // Who lacks the right lacks it the next time too.
+  error({ res: failure, onRetry: (failure as { status?: number } | undefined)?.status === 403 ? undefined : retry })
 }
 
 /** The same for callers whose own caller must know: shows it and raises it again. */
