@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue'
+import { useDialog } from '../dialogs/dialogs'
 import { confirm, quitPageConfirm } from '../dialogs/messages'
 import { underWait } from '../dialogs/waits'
 import { beforeLeave } from '../navigation/router'
@@ -12,14 +13,19 @@ export function leaveWhenSaved(save: () => Promise<unknown>) {
   })))
 }
 
-/** For what has a button "Save": leaving with changes asks, and so does the browser before it closes or reloads the page. */
+/** For a screen with a button "Save": leaving with changes asks, and so does the browser before it closes or reloads the page. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   beforeLeave(() => !isChanged() || quitPageConfirm())
-  askBeforeClosing(isChanged)
+  askBeforeReload(isChanged)
 }
 
-/** For a dialog, which asks by itself when it is closed: the browser asks before it closes or reloads the page. */
+/** The same for the view of a dialog. */
 export function askBeforeClosing(isChanged: () => boolean) {
+  useDialog().canClose = () => !isChanged() || quitPageConfirm()
+  askBeforeReload(isChanged)
+}
+
+function askBeforeReload(isChanged: () => boolean) {
   const close = (event: Event) => { if (isChanged()) event.preventDefault() }
   globalThis.addEventListener?.('beforeunload', close)
   onScopeDispose(() => globalThis.removeEventListener?.('beforeunload', close))
