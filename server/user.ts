@@ -39,11 +39,15 @@ export function user({ route, db }: Frame) {
     const { createdOn, business } = rowOf(db, caller.user)
     const businessId = business ? caller.workspace : undefined
     return {
-      ...guestProfile(createdOn), canInvite: caller.isOwner, canEditBackgroundGPSFreqSec: caller.isOwner, ...caller.rights,
+      ...guestProfile(createdOn), ...caller.signedIn && memberWishes,
+      canInvite: caller.isOwner, canEditBackgroundGPSFreqSec: caller.isOwner, ...caller.rights,
       userId: caller.user, businessId, businessIds: businessId ? [businessId] : [], businessName: business && JSON.parse(business).name,
     }
   })
 }
+
+/** Until the profile says otherwise, lines have descriptions, and what is typed by hand can be found as an item next time. */
+const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true }
 
 export function changeSettings(db: Database, user: number, part: object) {
   const { settings } = rowOf(db, user)
