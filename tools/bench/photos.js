@@ -1,8 +1,7 @@
-// For npm run bench: what another request waits while ten photos of 12 megapixels arrive.
+// What another request waits while ten photos of 12 megapixels arrive.
 import { randomBytes } from 'node:crypto'
 import sharp from 'sharp'
-
-const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
+import { median } from './times.js'
 
 export async function timePhotos(url) {
   const guest = await (await fetch(`${url}/vostrand/api/guest`)).json()

@@ -1,0 +1,41 @@
+// How long lists take on the server, and how long others wait meanwhile.
+import { median, rounded } from './times.js'
+
+export const sizes = [100, 10_000, 100_000]
+
+export async function timeLists(url, { guests: [neighbour, ...owners], large }) {
+  const time = async (guest, path = 'clients', body = undefined) => {
+    const headers = { 'Guest-Auth': guest }
+    const request = body && { method: 'POST', headers: { ...headers, 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
+    const start = performance.now()
+    const answer = await fetch(`${url}/vostrand/api/${path}`, request ?? { headers })
+    await answer.text()
+    if (!answer.ok) throw new Error(`The list answers ${answer.status}`)
+    return performance.now() - start
+  }
+  const middle = async (measure) => {
+    const times = []
+    for (let round = 0; round < 15; round++) times.push(await measure(round))
+    return rounded(median(times))
+  }
+  // The first requests of a fresh server are slower than all others.
+  for (let round = 0; round < 50; round++) await time(neighbour)
+  const table = {}
+  for (const [i, owner] of owners.entries()) {
+    table[`${sizes[i + 1].toLocaleString('en')} of each kind`] = {
+      'first clients': await middle(() => time(owner)),
+      'a client': await middle((round) => time(owner, `clients?filter=client${round}@`)),
+      'an item': await middle((round) => time(owner, 'product', { search: `board ${round}` })),
+      'first estimates': await middle(() => time(owner, 'estimates')),
+      'an estimate': await middle((round) => time(owner, `estimates?filter=client ${round}`)),
+      'another workspace': await middle(() => time(neighbour)),
+      'the same during four searches': await middle(async () => {
+        const searches = ['a', 'e', 'ottawa', '5550'].map((filter) => time(owner, `clients?filter=${filter}`))
+        const waited = await time(neighbour)
+        await Promise.all(searches)
+        return waited
+      }),
+    }
+  }
+  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)) }
+}

@@ -1,0 +1,111 @@
+// How long somebody waits for screens with many records: for the screen, for a typed key, for a card that is dragged.
+import { median, openTab } from './times.js'
+
+/** Runs in the page: how long it takes from the click until there is such an element. */
+function watchClick(drawn) {
+  document.addEventListener('click', () => {
+    const start = performance.now()
+    const look = () => {
+      if (!document.querySelector(drawn)) return requestAnimationFrame(look)
+      window.waited = performance.now() - start
+    }
+    look()
+  }, { capture: true, once: true })
+}
+
+async function timeClick(page, link, drawn) {
+  await link.waitFor()
+  await page.evaluate(watchClick, drawn)
+  await link.click()
+  return (await page.waitForFunction(() => window.waited, undefined, { polling: 100 })).jsonValue()
+}
+
+/** What the list showed last time would show at once. */
+const forgetLists = () => Object.keys(localStorage).filter((key) => key.startsWith('ls.LocalCache')).forEach((key) => localStorage.removeItem(key))
+
+/** From the menu to the first clients, as often as the list of each guest is compared. */
+export async function openClients(browser, url, guests) {
+  const pages = await Promise.all(guests.map((guest) => openTab(browser, url, { guest })))
+  const times = guests.map(() => [])
+  for (let round = 0; round < 5; round++) {
+    for (const [i, page] of pages.entries()) {
+      await page.evaluate(forgetLists)
+      await page.goto(url, { waitUntil: 'networkidle' })
+      times[i].push(await timeClick(page, page.getByRole('link', { name: 'Clients' }).first(), '.client-item'))
+    }
+  }
+  await Promise.all(pages.map((page) => page.close()))
+  return times.map(median)
+}
+
+/** From the list to the total of a document with few lines, and with many. */
+export async function openEstimates(browser, url, { guest }) {
+  const page = await openTab(browser, `${url}/estimates`, { guest })
+  const times = [[], []]
+  for (let round = 0; round < 5; round++) {
+    for (const [i, name] of ['10 lines', '1000 lines'].entries()) {
+      times[i].push(await timeClick(page, page.getByRole('link', { name }), '.totals .sum'))
+      await page.goto(`${url}/estimates`, { waitUntil: 'networkidle' })
+    }
+  }
+  await page.close()
+  return times.map(median)
+}
+
+/** Runs in the page: how long each key takes until what it changes is drawn. */
+function watchKeys() {
+  window.times = []
+  document.addEventListener('input', () => {
+    const start = performance.now()
+    setTimeout(() => {
+      document.body.getBoundingClientRect()
+      window.times.push(performance.now() - start)
+    })
+  }, true)
+}
+
+/** A key in the first such field of a screen, which is whole when its last text stands there. */
+export async function typeInto(browser, address, { guest, slower, field, last }) {
+  const page = await openTab(browser, address, { guest, slower })
+  await page.getByText(last, { exact: true }).waitFor()
+  await page.getByLabel(field).first().click()
+  await page.evaluate(watchKeys)
+  for (let round = 0; round < 12; round++) for (const key of ['1', '2', 'Backspace', 'Backspace']) await page.keyboard.press(key, { delay: 50 })
+  const time = median(await page.evaluate(() => window.times))
+  await page.close()
+  return time
+}
+
+/** Runs in the page: how long each move of the pointer takes until the next frame is drawn. */
+function watchFrames() {
+  window.times = []
+  let hasMoved = false
+  document.addEventListener('pointermove', () => { hasMoved = true }, true)
+  const { requestAnimationFrame } = window
+  window.requestAnimationFrame = (draw) => requestAnimationFrame((now) => {
+    const start = performance.now()
+    draw(now)
+    if (hasMoved) queueMicrotask(() => {
+      document.body.getBoundingClientRect()
+      window.times.push(performance.now() - start)
+    })
+    hasMoved = false
+  })
+}
+
+/** Moves a card of a backlog from place to place. */
+export async function dragJob(browser, url, { guest, jobs500 }, slower) {
+  const page = await openTab(browser, `${url}/project/backlog/${jobs500}`, { guest, slower })
+  const grip = page.getByRole('button', { name: 'Move Walls' }).nth(1)
+  await grip.hover()
+  await page.evaluate(watchFrames)
+  await page.mouse.down()
+  const { x, y } = await grip.boundingBox()
+  for (let step = 0; step < 40; step++) {
+    await page.mouse.move(x + 9, y + 60 + step % 4 * 106)
+    await page.waitForTimeout(40)
+  }
+  const time = median(await page.evaluate(() => window.times))
+  await page.close()
+  return time
+}
