@@ -24,5 +24,6 @@ export function fillText(text: string, { client, project, business, payment, app
     ['[PAYMENT]', money(payment && payment.amount < 0 ? -payment.amount : payment?.amount)], ['[PAYMENT_TYPE]', type || res('BD.UNKNOWN')],
     ['[DATE]', date ? smartDate(date, 'fulldatetime') : ''],
   ]
-  return values.reduce((before, [place, value]) => before.replaceAll(place, () => value ?? ''), text)
+  // "Hi [CLIENT_NAME]," without a name is "Hi,".
+  return values.reduce((before, [place, value]) => (value ? before : before.replaceAll(` ${place}`, '')).replaceAll(place, () => value ?? ''), text)
 }
