@@ -51,8 +51,6 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const { flags, place, wait, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
   const projectLoaded = ref(false)
   const loaded = ref(false)
-  /** What could not be loaded beside the document: without it nothing must be chosen in its place. */
-  const missing = ref<{ retry: () => unknown }>()
   const question = newestOnly()
 
   async function fetchProject(id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded) {
@@ -119,7 +117,6 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       records.showroom.canEdit = false
       if (records.showroom.logoId) wait.startGap()
     }
-    missing.value = failures.length ? { retry: () => fetchProject() } : undefined
     if (failures.length) showError(failures[0], { retry: () => fetchProject() })
     updateAmounts()
   }
@@ -162,7 +159,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   underWait(() => fetchProject())
 
   return {
-    projectLoaded, loaded, missing, fetchProject, onProjectLoaded,
+    projectLoaded, loaded, fetchProject, onProjectLoaded,
     /** Reads lines and totals anew, behind what is on its way. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
     dueDate: () => records.project && computeDueDate(records.project, records.invoice, new Date()),

@@ -2,6 +2,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { showError } from '../core/dialogs/errors'
 import { alert } from '../core/dialogs/messages'
+import { broadcast } from '../core/events'
 import { changeQuery, navigateTo } from '../core/navigation/navigation'
 import { question } from '../core/questions'
 import { res, type TextKey } from '../core/texts/texts'
@@ -20,7 +21,14 @@ declare module '../core/events' {
 
 /** Whom a document is for, and the project that it belongs to. */
 export function documentParties({ records }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+  /** Client or property could not be loaded. Nobody may take that for none. */
+  function isClientMissing() {
+    const { clientId, propertyId } = records.project ?? {}
+    return (!!clientId && !records.client) || (!!propertyId && !records.property)
+  }
+
   async function showclientSelector() {
+    if (isClientMissing()) return broadcast('refresh')
     const choice = await question('select-client', {
       client: records.client, property: records.property, includePropertySelection: true, showHistory: true, showClientTabs: true,
     })
@@ -53,7 +61,7 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
   }
 
   return {
-    showclientSelector,
+    showclientSelector, isClientMissing,
     jumpToClient() {
       const isOpen = !isTask() || records.project?.owned
       if (isOpen && editing.isEditable() && !editing.isClientReadOnly()) showclientSelector()
