@@ -1,8 +1,6 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { newAccount, open, openIn, password, person, phone, tokensOf } from './browser'
+import { mailsTo, newAccount, open, openIn, password, person, phone, tokensOf } from './browser'
 
 async function signIn(page: Page, email: string, secret = password) {
   const dialog = page.getByRole('dialog', { name: 'Sign In' })
@@ -70,9 +68,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   await send.tap()
   await page.getByText('Please check your emails for the following steps.').waitFor()
 
-  const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
-  const mail = readdirSync(outbox).map((file) => readFileSync(join(outbox, file), 'utf8')).find((text) => text.includes(`To: ${email}`))!
-  await page.goto(/http\S+/.exec(mail)![0])
+  await page.goto(/http\S+/.exec(mailsTo(email)[0])![0])
   await page.getByLabel('Password', { exact: true }).fill('Brush-and-ladder-8')
   await page.getByLabel('Confirm Password').fill('Brush-and-ladder-8')
   await page.getByRole('button', { name: 'Save' }).tap()

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
 import { findBrowser } from '../tools/browser.js'
@@ -89,4 +91,10 @@ export async function sign(page: Page) {
   for (let step = 1; step < 12; step++) await page.mouse.move(pad.x + 40 + step * 15, pad.y + 60 + (step % 3) * 25)
   await page.mouse.up()
   await page.getByRole('button', { name: 'Save' }).click()
+}
+
+/** The mails to somebody, the oldest first. */
+export function mailsTo(to: string) {
+  const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
+  return readdirSync(outbox).sort().map((file) => readFileSync(join(outbox, file), 'utf8')).filter((text) => text.includes(`To: ${to}`))
 }

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { asker, desk, mailsTo, member, newAccount, openIn, phone } from './browser'
+
+/** An account with a business of this name. */
+async function business(name: string) {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  const { id } = await ask('PUT', 'showroomsettings', { name, email })
+  return { email, ask, signedIn: { email, ShowroomId: String(id) } }
+}
+
+test('a request goes to two businesses, both bid, and one bid is accepted', { timeout: 180_000 }, async () => {
+  const [roy, ...bidders] = [await business('Kilbride & Roy'), await business('Doors by Dan'), await business('Fire & Frame')]
+  const { id } = await roy.ask('POST', 'project', { typeId: 40, name: 'Stairwells', items: [{ customName: 'Fire door', customQuantity: 12 }] })
+  const page = await openIn(await member(undefined, roy.signedIn), `/request/${id}`)
+  for (const { email } of bidders) {
+    await page.getByRole('button', { name: 'Add Email' }).click()
+    await page.getByRole('dialog').getByLabel('Email').fill(email)
+    await page.getByRole('dialog').getByRole('button', { name: 'Add' }).click()
+    await page.getByRole('listitem').filter({ hasText: email }).waitFor()
+  }
+  await page.getByRole('button', { name: 'Send', exact: true }).first().click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
+  await page.waitForURL('**/requests')
+
+  for (const [place, price] of [100, 80].entries()) {
+    const { email, signedIn } = bidders[place]
+    const link = /http\S+\/lead-preview\/\S+/.exec(mailsTo(email)[0])![0]
+    const bidder = await openIn(await member([desk, phone][place], signedIn), new URL(link).pathname)
+    await bidder.getByRole('button', { name: 'I Want To Bid' }).last().click()
+    await bidder.waitForURL(/\/estimate\/\d+/)
+    await bidder.getByLabel('Price').fill(String(price))
+    await bidder.getByLabel('Price').press('Tab')
+    await bidder.getByText(`$${price * 12}`.replace(/(\d)(\d{3})$/, '$1,$2')).first().waitFor()
+    await bidder.getByRole('button', { name: 'Send to client' }).last().click()
+    await bidder.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+    await bidder.getByRole('dialog').waitFor({ state: 'detached' })
+  }
+
+  // The mail of a bid leads to where it is answered; the request shows both.
+  const answer = /http\S+\/bid-response\/\S+/.exec(mailsTo(roy.email).at(-1)!)![0]
+  await page.goto(`/request/${id}`)
+  await page.getByRole('button', { name: '$1,200.00' }).waitFor()
+  await page.getByRole('button', { name: '$960.00' }).click()
+  await page.waitForURL(({ pathname }) => answer.endsWith(pathname))
+  await page.getByRole('button', { name: 'Accept', exact: true }).first().click()
+  await page.waitForURL(`**/request/${id}`)
+  await page.getByRole('listitem').filter({ hasText: 'Accepted' }).getByText('$960.00').waitFor()
+  expect((await bidders[1].ask('GET', 'estimates')).focus.items).toMatchObject([{ name: 'Stairwells', status: 2 }])
+})
