@@ -1,7 +1,9 @@
 import { inject, type InjectionKey } from 'vue'
 import type { Project } from '../../model/documents/project'
+import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
 import { analyticsService } from '../core/device/analytics'
+import { debounceRunner } from '../core/records/debounceRunner'
 import type { PageWait } from '../images/pageWait'
 
 /** What a form is told by its screen. */
@@ -29,9 +31,15 @@ export const formKey: InjectionKey<FormProps> = Symbol('form')
 /** The form around a question, and how the question tells its answer. */
 export function useForm() {
   const form = inject(formKey)!
+  /** An answer is counted when it rests, not with each key. What people write in words is nobody else's business. */
+  const counting = debounceRunner(1000)
+  function count({ id, propName, __type, value, values }: FormElement) {
+    const answer = __type === ElementType.Text ? null : value ?? values?.join()
+    analyticsService.sendEvent('element', `${id}: ${propName} = ${answer ?? ''}`)
+  }
+
   function elementChanged(element: FormElement) {
-    const { id, propName, value, values } = element
-    analyticsService.sendEvent('element', `${id}: ${propName} = ${value ?? values?.join() ?? ''}`)
+    counting.run(() => count(element))
     return form.onChange?.(element)
   }
   return { form, elementChanged }

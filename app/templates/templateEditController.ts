@@ -180,7 +180,8 @@ export function templateEditController() {
   }
 
   function download() {
-    const text = JSON.stringify({ ...project.design, data: buildData(project.design) })
+    const design = { ...project.design!, name: project.name }
+    const text = JSON.stringify({ ...design, data: buildData(design) })
     const link = document.createElement('a')
     link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
     link.download = project.name + itemConstants.bildoraTemplateExt
