@@ -186,7 +186,20 @@ export function taskController(kind: TaskKind) {
     action(res('STATUS.12'), () => base.updateStatus(Done), () => canMoveOn() && is(InProgress)),
   ]
 
-  const step = (text: string, act: () => unknown, isDone = false) => ({ text, isDone, run: () => { act() } })
+  let isMoving = false
+  const step = (text: string, act: () => unknown, isDone = false) => ({
+    text, isDone,
+    /** The button shows the next step at once: the second press of a double one is not meant for it. */
+    async run({ detail }: MouseEvent) {
+      if (isMoving || detail > 1) return
+      isMoving = true
+      try {
+        await act()
+      } finally {
+        isMoving = false
+      }
+    },
+  })
   const stepTo = (status: Status) =>
     step(findText(`STATUS.${status}`)!, () => base.updateStatus(status), status === Done || status === Delivered)
   /** The one step that comes next, at hand while one works. */
