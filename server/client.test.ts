@@ -83,6 +83,8 @@ test('a member sees clients as their right allows', async () => {
   employ(member, owner, { clients: AccessRight.Hidden, estimates: AccessRight.Hidden })
   expect((await member.ask('GET client/1')).status).toBe(403)
 
+  employ(member, owner, { clients: AccessRight.UserOnly })
+  expect((await member.ask('POST client', { name: 'Son', parentClientId: 1 })).status).toBe(403)
   employ(member, owner, { clients: AccessRight.ReadOnly })
   expect([(await member.ask('GET client/1')).status, (await member.ask('PUT client/1', { name: 'Field' })).status]).toEqual([200, 403])
 })

@@ -1,7 +1,7 @@
 import { ClientStatus, clientRecord } from '../model/client'
 import { sql, identifier } from './core/database'
 import type { Frame } from './core/frame'
-import { forbidden, notFound } from './core/refusal'
+import { forbidden } from './core/refusal'
 import { resource } from './core/resource'
 import type { Ask } from './core/route'
 
@@ -10,6 +10,8 @@ const address = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'co
 /** The clients of all businesses, with their contacts and properties. */
 export function clientStore(frame: Frame) {
   const { db } = frame
+  /** Refuses whoever may not change the client. */
+  const own = (ask: Ask, id: number) => { clients.own(ask, id) }
   let isNamed = (_ask: Ask, _id: number) => false
   const clients = resource(frame, 'client', {
     record: clientRecord,
@@ -20,10 +22,7 @@ export function clientStore(frame: Frame) {
     shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'], toMembers: (ask, id) => isNamed(ask, id) },
 
     save({ ask, old, next: { status, name, parentClientId } }) {
-      if (ask && parentClientId && parentClientId !== old?.parentClientId) {
-        const parent = db.get(sql`select id from client where id = ${parentClientId} and workspace = ${ask.caller?.workspace}`)
-        if (!parent) throw notFound()
-      }
+      if (ask && parentClientId && parentClientId !== old?.parentClientId) own(ask, parentClientId)
       const now = new Date().toISOString()
       const draftOn = old ? old.draftOn : ask?.query.isdraft && now
       return {
