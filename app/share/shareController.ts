@@ -84,7 +84,8 @@ export function shareController(given: ShareOptions, close: () => void) {
       if (!isStored) return
       try {
         view.permalink = (await underWait(() => sendingService.createPermalink(project!))).url ?? ''
-        broadcast('update-event-log')
+        // Whoever has the link reads the document as it is now: it is frozen.
+        broadcast('refresh')
       } catch (failure) {
         showError(failure, { retry: view.createPermalink })
       }
@@ -115,7 +116,7 @@ export function shareController(given: ShareOptions, close: () => void) {
     try {
       const { url } = await underWait(() => sendingService.sendBySMS(project!, { phone, body, updateEmailPhone: !doNotApplyClientChanges }))
       if (client && !doNotApplyClientChanges) client.tel1 = phone
-      broadcast('update-event-log')
+      broadcast('refresh')
       nativeBridge.sendBySMS(phone, body, url)
       close()
     } catch (failure) {
