@@ -122,7 +122,8 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  getLang: () => (getValue('Lang') || 'en') as Language,
+  /** Addresses have no Spanish: whoever never chose a language, such as a client with a link, reads it where the browser does. */
+  getLang: () => (getValue('Lang') || (/^es\b/.test(globalThis.navigator?.language) ? 'es' : 'en')) as Language,
   getLangNoDefault: () => getValue('Lang') as Language | null,
   setLang: (language: Language) => setValue('Lang', language),
   /** The language that the address asks for, by its query or its prefix. */
