@@ -40,6 +40,11 @@ export function customItemController() {
   const line = itemLine(item, address as Parameters<typeof itemLine>[1])
   let accessBefore = item.accessRight
 
+  /** As the server has it. A save names what differs, and lays nothing else over what was changed meanwhile. */
+  let known: CustomItem = {}
+  const modified = () => (Object.keys(item) as (keyof CustomItem)[])
+    .filter((field) => JSON.stringify(item[field]) !== JSON.stringify(known[field])).join('|')
+
   const state = () => JSON.stringify([item, line.view])
   let stored = state()
   const forgetChanges = () => { stored = state() }
@@ -70,6 +75,7 @@ export function customItemController() {
   async function load() {
     try {
       const [found] = await underWait(() => Promise.all([id ? productService.getCustomItem(id, group) : undefined, line.load()]))
+      known = { ...found }
       // What others offer becomes an own item when it is changed.
       if (found) Object.assign(item, found, !found.owned && { accessRight: ItemAccess.User })
       accessBefore = item.accessRight
@@ -94,9 +100,10 @@ export function customItemController() {
   const once = createOnce()
   async function storeItem() {
     const { customItemId } = await (item.customItemId
-      ? productService.saveCustomItem(item, projectId)
+      ? productService.saveCustomItem(item, { projectId, modified: modified() })
       : once((requestKey) => productService.createCustomItem(item, { requestKey })))
     item.customItemId = customItemId
+    known = { ...item }
     accessBefore = item.accessRight
   }
 

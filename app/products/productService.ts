@@ -34,7 +34,9 @@ export const productService = {
   /** `softCreate`: an item of that name is the answer in place of a refusal. */
   createCustomItem: (item: CustomItem, query: { projectId?: Id | null, softCreate?: boolean, requestKey?: string } = {}) =>
     http.post<CustomItem>('customItem', item, query),
-  saveCustomItem: (item: CustomItem, projectId?: Id | null) => http.put<CustomItem>(`customItem/${item.customItemId}`, item, { projectId }),
+  /** Changes the fields that `modified` names, or all. */
+  saveCustomItem: (item: CustomItem, query?: { projectId?: Id | null, modified?: string }) =>
+    http.put<CustomItem>(`customItem/${item.customItemId}`, item, query),
   deleteCustomItem: (id: Id) => http.delete(`customItem/${id}`),
 
   getQuantityHistory: (id: Id, take: number) =>

@@ -36,7 +36,7 @@ export function templateStore() {
     if (isNewItem) {
       item.customItemId = (await onceItem((requestKey) => productService.createCustomItem(entry, { projectId, requestKey }))).customItemId
     }
-    if (!isNewItem || wasTried) await productService.saveCustomItem({ ...entry, customItemId: item.customItemId }, projectId)
+    if (!isNewItem || wasTried) await productService.saveCustomItem({ ...entry, customItemId: item.customItemId }, { projectId })
   }
 
   return { create, save }
