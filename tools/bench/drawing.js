@@ -22,7 +22,7 @@ export async function draw(browser, url, slower) {
   await page.evaluate(timeMoves)
   await page.mouse.move(300, 300)
   await page.mouse.down()
-  for (let step = 0; step < 200; step++) await page.mouse.move(600 + 200 * Math.cos(step / 20), 400 + 200 * Math.sin(step / 20))
+  for (let step = 0; step < 100; step++) await page.mouse.move(600 + 200 * Math.cos(step / 20), 400 + 200 * Math.sin(step / 20))
   const time = median(await page.evaluate(() => window.moves))
   await page.close()
   return time

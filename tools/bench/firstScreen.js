@@ -1,7 +1,7 @@
 // How soon somebody can begin, beside a nearly empty page of the same server.
 import { median, openTab, rounded } from './times.js'
 
-export const rounds = 11
+export const rounds = 9
 
 /** Runs in the page: notes when bar and menu have been drawn with their texts. */
 function watchForTexts() {
