@@ -37,7 +37,8 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByRole('link', { name: 'Exhaust fan' }).click()
   await hand.getByRole('button', { name: 'Finalize', exact: true }).click()
   await hand.getByRole('link', { name: /Exhaust fan.*Todo/ }).click()
-  await hand.getByRole('button', { name: 'In Progress', exact: true }).click()
+  // The second press is not meant for the step after it.
+  await hand.getByRole('button', { name: 'In Progress', exact: true }).dblclick()
   await hand.getByRole('button', { name: 'Done', exact: true }).click()
   await hand.getByText('Do you want to create an invoice right now?').waitFor()
   await hand.getByRole('button', { name: 'Yes' }).click()
