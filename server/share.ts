@@ -59,8 +59,9 @@ export function senderName(db: Database, { user, workspace }: Caller) {
   return row?.name || userName(db, user) || ''
 }
 
-/** The path of a page whose texts are in this language; Spanish pages have no prefix. */
-export const inLanguage = (language: Language, path: string) => `${language === 'es' ? '' : `/${language}`}${path}`
+/** The path of a page whose texts are in this language. Spanish has no prefix. */
+export const inLanguage = (language: Language, path: string) =>
+  (language === 'es' ? `${path}${path.includes('?') ? '&' : '?'}lang=es` : `/${language}${path}`)
 
 /** The address of a page as a client gets it, in the language of the sender: /feed/... becomes https://.../fr/feed/... */
 export const pageLink = ({ settings }: Frame, { request, language }: Ask, path = '') =>

@@ -60,12 +60,8 @@ export function printer() {
       const { origin } = new URL(address)
       await context.route((url) => url.origin !== origin && url.protocol !== 'data:' && url.protocol !== 'blob:', (route) => route.abort())
       const page = await context.newPage()
-      await page.addInitScript((language) => {
-        // Says that every picture is waited for, whatever the address.
-        window.name = 'pdf'
-        // Addresses have no Spanish.
-        localStorage['ls.Lang'] = JSON.stringify(language)
-      }, locale)
+      // Says that every picture is waited for, whatever the address.
+      await page.addInitScript(() => { window.name = 'pdf' })
       await page.goto(address)
       await page.waitForFunction(() => window.status === '1')
       return await page.pdf({ format, printBackground: true })

@@ -80,7 +80,7 @@ test('starts are counted and dated over reloads', () => {
 })
 
 test.each([
-  ['/', null], ['/fr', 'fr'], ['/fr/estimates', 'fr'], ['/en/?lang=fr', 'fr'], ['/fr/?lang=en', 'en'], ['/friends', null], ['/?lang=xx', null],
+  ['/', null], ['/fr', 'fr'], ['/fr/estimates', 'fr'], ['/en/?lang=fr', 'fr'], ['/fr/?lang=en', 'en'], ['/estimates?lang=es', 'es'], ['/friends', null], ['/?lang=xx', null],
 ])('the address %s asks for %s', (address, asked) => {
   history.replaceState(null, '', address)
   expect(authPersistence.getLangParam()).toBe(asked)

@@ -129,7 +129,7 @@ export const authPersistence = {
   /** The language that the address asks for, by its query or its prefix. */
   getLangParam() {
     const asked = new URLSearchParams(location.search).get('lang')
-    if (asked === 'fr' || asked === 'en') return asked
+    if (asked === 'fr' || asked === 'en' || asked === 'es') return asked
     return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
   },
 
