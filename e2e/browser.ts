@@ -98,3 +98,6 @@ export function mailsTo(to: string) {
   const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
   return readdirSync(outbox).sort().map((file) => readFileSync(join(outbox, file), 'utf8')).filter((text) => text.includes(`To: ${to}`))
 }
+
+/** The page that a link in the newest mail to somebody leads to. */
+export const linkIn = (to: string, page: string) => new URL(new RegExp(`http\\S+/${page}/\\S+`).exec(mailsTo(to).at(-1)!)![0]).pathname
