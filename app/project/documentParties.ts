@@ -1,5 +1,5 @@
 import type { Project } from '../../model/documents/project'
-import { ProjectType } from '../../model/documents/projectType'
+import { isWork, ProjectType } from '../../model/documents/projectType'
 import { showError } from '../core/dialogs/errors'
 import { alert } from '../core/dialogs/messages'
 import { broadcast } from '../core/events'
@@ -42,8 +42,6 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
     })
   }
 
-  const isTask = () => [ProjectType.WorkJob, ProjectType.MaterialList].includes(records.project?.typeId as ProjectType)
-
   /** Stores the parent and says so. */
   async function setParent(parent: { id?: number | null, name?: string | null }, done: TextKey) {
     const project = records.project!
@@ -63,7 +61,7 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
   return {
     showclientSelector, isClientMissing,
     jumpToClient() {
-      const isOpen = !isTask() || records.project?.owned
+      const isOpen = !isWork(records.project?.typeId) || records.project?.owned
       if (isOpen && editing.isEditable() && !editing.isClientReadOnly()) showclientSelector()
     },
     /** Answers whether the document has moved. */
@@ -79,4 +77,3 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
     getParentProjectName: () => (records.project?.parentProjectId ? records.project.parentProjectName || res('NO.NAMES') : null),
   }
 }
-export type DocumentParties = ReturnType<typeof documentParties>

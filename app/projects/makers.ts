@@ -1,4 +1,3 @@
-import { getZoneOffset } from '../../model/dates/dates'
 import type { Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { isVisible } from '../../model/accessRights'
@@ -6,52 +5,24 @@ import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { createOnce } from '../core/records/createOnce'
-import { http } from '../core/requests/http'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import EstimateMaker from './EstimateMaker.vue'
 import InvoiceMaker from './InvoiceMaker.vue'
+import { makerService, type InvoiceMakerOptions, type MakerOptions } from './makerService'
 import ProjectMaker from './ProjectMaker.vue'
 import ProjectPicker from './ProjectPicker.vue'
-
-type Id = number | string | null | undefined
-
-/** Where the new document belongs. */
-export interface MakerOptions { parentProjectId?: Id, clientId?: Id, propertyId?: Id }
-export interface InvoiceMakerOptions extends MakerOptions {
-  /** The document that asks, with its own lines when `includeProject` says so. */
-  projectId?: Id
-  includeProject?: boolean
-  /** Begins with the done jobs of the project. */
-  includeJobs?: boolean
-  includeJobsImages?: boolean
-}
-
-/** The requests of the makers; each answers the id of the new document. */
-export function makerService() {
-  const once = createOnce()
-  const post = (path: string, body: object) => once(async (requestKey) => {
-    const { projectId } = await http.post<{ projectId: number }>(path, { zoneOffset: getZoneOffset(new Date()), ...body }, { requestKey })
-    return projectId
-  })
-  return {
-    postEstimateMaker: (body: object) => post('estimatemaker', body),
-    postInvoiceMaker: (body: object) => post('invoicemaker', body),
-  }
-}
 
 /** Makes an invoice of done jobs. Where there is nothing to choose it is made at once. */
 export async function showInvoiceMaker(options: InvoiceMakerOptions): Promise<number | undefined> {
   analyticsService.sendEvent('show-invoice-maker', `projectId: ${options.projectId ?? null}, clientId: ${options.clientId ?? null}`)
   const hasJobs = options.parentProjectId && isVisible(getUserProfile().jobs)
   if (hasJobs) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
-  const { postInvoiceMaker } = makerService()
-  const make = (): Promise<number | undefined> => underWait(() => postInvoiceMaker(options)).catch((failure) => {
+  try {
+    return await underWait(() => makerService().postInvoiceMaker(options))
+  } catch (failure) {
     showError(failure)
-    return undefined
-  })
-  return make()
+  }
 }
 
 export const showEstimateMaker = (options: MakerOptions) =>
@@ -65,7 +36,7 @@ export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name'>>,
 export interface PickerOptions {
   typeIds?: ProjectType[]
   /** The choice until now. */
-  project?: { id?: Id }
+  project?: Pick<Project, 'id'>
   /** The document that a new project or job is made for; it becomes a part of it. */
   parentProject?: Project
   showCreateProject?: boolean

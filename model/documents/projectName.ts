@@ -1,5 +1,5 @@
 import type { ProjectListEntry } from './project'
-import { ProjectType } from './projectType'
+import { isWork } from './projectType'
 
 type Named = Pick<ProjectListEntry, 'typeId' | 'name' | 'customType' | 'clientName' | 'parentProjectId' | 'parentProjectName'>
 
@@ -17,7 +17,7 @@ export interface ProjectNamePlace {
 /** What names a document in lists; null when nothing does. */
 export function projectName(model: Named, { parentProjectId, singleLine, noName }: ProjectNamePlace) {
   const { typeId, name, customType, clientName } = model
-  const isTask = typeId === ProjectType.WorkJob || typeId === ProjectType.MaterialList
+  const isTask = isWork(typeId)
   if (!isTask || !model.parentProjectId) return clientName || [name, customType].filter(Boolean).join(' - ') || null
   const place = String(model.parentProjectId) === String(parentProjectId) ? null : getClientAndProjectName(model)
   return [place, (singleLine || !place) && (name || noName)].filter(Boolean).join(' / ')

@@ -3,3 +3,6 @@ export enum ProjectType {
   Estimate = 0, Invoice = 1, WorkJob = 2, Project = 3, MaterialList = 4, HelpQuestion = 10, HelpAnswer = 11, Form = 20,
   BidRequest = 40, HiddenBidRequest = 41, Lead = 50, BidResponse = 51,
 }
+
+/** A job, or the materials for one. */
+export const isWork = (type?: number | null) => type === ProjectType.WorkJob || type === ProjectType.MaterialList
