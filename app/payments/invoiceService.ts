@@ -1,22 +1,20 @@
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Payment } from '../../model/documents/payment'
-import { userService } from '../core/user/userService'
 import { http } from '../core/requests/http'
+import { preferredStoreId } from '../project/preferredStore'
 
 type Id = number | string
 
 /** `redirectUrl`: where the payer approves the payment. */
 export interface PaymentAnswer { confirmationId?: string, redirectUrl?: string }
 
-const store = () => userService.getPreferredStoreId() || -1
-
 /** What the server keeps beside estimates and invoices: when they are due, and what is paid. */
 export const invoiceService = {
-  getInvoice: (id: Id) => http.get<InvoiceInfo>(`invoice/${id}`, { preferredStoreId: store() }),
+  getInvoice: (id: Id) => http.get<InvoiceInfo>(`invoice/${id}`, { preferredStoreId: preferredStoreId() }),
   updateInvoice: (invoice: InvoiceInfo) => http.put<InvoiceInfo>(`invoice/${invoice.id}`, invoice),
   /** Tried again with the same `requestKey`, it is charged once. */
   addPayment: (id: Id, payment: Payment, requestKey: string) =>
-    http.post<PaymentAnswer>(`payment/${id}`, { ...payment, preferredStoreId: store(), requestKey }, { requestKey }),
+    http.post<PaymentAnswer>(`payment/${id}`, { ...payment, preferredStoreId: preferredStoreId(), requestKey }, { requestKey }),
   /** `amount`: what is given back. */
   addRefund: (id: Id, refund: Payment, requestKey: string) =>
     invoiceService.addPayment(id, { ...refund, amount: -Math.abs(refund.amount) }, requestKey),

@@ -32,7 +32,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     items: [] as PaymentScheduleDetail[],
     balanceChecked: false,
   })
-  const question = newestOnly()
+  const ask = newestOnly()
   const once = createOnce()
 
   const isSplit = () => state.typeId === PaymentScheduleType.Split
@@ -58,7 +58,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   }
 
   async function load() {
-    const isNewest = question()
+    const isNewest = ask()
     const { typeId, details } = await paymentsService.loadPaymentSchedule(given.projectId)
     if (!isNewest()) return
     state.typeId = typeId ?? PaymentScheduleType.Full

@@ -44,7 +44,6 @@ export interface ItemEntry {
 
 export interface EntryOptions extends LineOptions {
   hideDescription?: boolean
-  readOnlyPrice?: boolean
   /** What was chosen before can be taken away. */
   showClear?: boolean
 }
@@ -78,7 +77,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   const isListOpen = ref(false)
   const isModified = ref(false)
   const search = debounceRunner(250)
-  const question = newestOnly()
+  const ask = newestOnly()
   const providerOptions = {
     allowProviders: !!profile.allowProviderItems,
     // A template has questions of its own, which another screen asks.
@@ -89,8 +88,8 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     const { name } = entry
     if (!isListOpen.value) found.value = null
     isListOpen.value = true
-    const ask = async () => {
-      const isNewest = question()
+    const load = async () => {
+      const isNewest = ask()
       const items = await productService.searchProducts({
         search: text, selector: selector ?? itemProviderFilter.build(itemProvider.value, providerOptions), skip: 0, limit: 40, projectId,
         // Without an answer what is typed still becomes a line.
@@ -101,8 +100,8 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
       highlighted.value = items.findIndex(({ label }) => label === name)
       entry.product = items[highlighted.value]
     }
-    if (text) search.run(ask)
-    else search.runNow(ask)
+    if (text) search.run(load)
+    else search.runNow(load)
   }
 
   function closeList() {
@@ -241,4 +240,3 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     },
   })
 }
-export type ItemEntryView = ReturnType<typeof itemEntryController>

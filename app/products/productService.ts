@@ -1,7 +1,7 @@
 import type { CustomItem } from '../../model/documents/customItem'
 import type { ItemSource, ProductItem, SearchContext } from '../../model/documents/productItem'
 import { http } from '../core/requests/http'
-import { userService } from '../core/user/userService'
+import { preferredStoreId } from '../project/preferredStore'
 
 type Id = number | string
 
@@ -19,16 +19,14 @@ export interface ProductSearch {
 export interface PastQuantity { createdOn: string, quantity: number }
 export interface PastPrice { createdOn: string, price: number, banner?: string | null, name?: string | null }
 
-const store = () => userService.getPreferredStoreId() || -1
-
 /** The catalogue: what suppliers offer, the own items, and templates. */
 export const productService = {
   /** Callers take the answer to their newest question alone (newestOnly). */
   searchProducts: ({ search = '', projectId, ...wish }: ProductSearch) =>
-    http.post<{ items: ProductItem[] } | undefined>('product', { preferredStoreId: store(), search, ...wish }, { projectId })
+    http.post<{ items: ProductItem[] } | undefined>('product', { preferredStoreId: preferredStoreId(), search, ...wish }, { projectId })
       .then((answer) => answer?.items ?? []),
   getProduct: (id: Id, query: { productId?: Id | null, attributeGroupId?: Id | null, search?: string } = {}) =>
-    http.get<{ label: string, description?: string, sources: ItemSource[] }>(`product/${id}`, { ...query, preferredStoreId: store() }),
+    http.get<{ label: string, description?: string, sources: ItemSource[] }>(`product/${id}`, { ...query, preferredStoreId: preferredStoreId() }),
 
   getCustomItem: (id: Id, query?: object) => http.get<CustomItem>(`customItem/${id}`, query),
   /** `softCreate`: an item of that name is the answer in place of a refusal. */
