@@ -23,7 +23,7 @@ export function photosController(max = 0) {
   /** Whose photos are shown; without one those of all clients. */
   const client = shallowRef<Client>()
   const selected = ref<number[]>([])
-  const newest = newestOnly()
+  const ask = newestOnly()
 
   async function load(skip: number) {
     if (!isVisible(getUserProfile().photos)) {
@@ -33,7 +33,7 @@ export function photosController(max = 0) {
     }
     // The buttons for new photos fill the first places.
     const take = skip ? pageSize : pageSize - (nativeBridge.isApp() ? 2 : 1)
-    const isNewest = newest()
+    const isNewest = ask()
     try {
       // Visitors who have entered nothing are nobody yet, and get no answer.
       const { photos: found = [] } = await uploadService.getPhotos({ ...filters.value, skip, take }) ?? {}

@@ -22,8 +22,8 @@ import { settingsService, type OwnBusiness } from './settingsService'
 import { showroomService } from './showroomService'
 import { taxService } from './taxService'
 
-export const wizardSteps = ['business', 'style', 'industry', 'tax', 'final'] as const
-export type WizardStep = (typeof wizardSteps)[number]
+const wizardSteps = ['business', 'style', 'industry', 'tax', 'final'] as const
+type WizardStep = (typeof wizardSteps)[number]
 
 export interface WizardOptions {
   /** The step to begin with; without one the first that is unfinished. */

@@ -84,4 +84,3 @@ export function composedMessage(place: () => object, post: Post) {
   watch(message, keep, { flush: 'sync' })
   return message
 }
-export type ComposedMessage = ReturnType<typeof composedMessage>

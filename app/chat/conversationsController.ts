@@ -13,7 +13,7 @@ const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 
 /** All conversations of the user, read every five seconds. */
 export function conversationsController(given?: ChatContext | null) {
-  const newest = newestOnly()
+  const ask = newestOnly()
   const view = reactive({
     context: given,
     rows: undefined as Conversation[] | undefined,
@@ -35,7 +35,7 @@ export function conversationsController(given?: ChatContext | null) {
     }),
 
     async refresh() {
-      const isNewest = newest()
+      const isNewest = ask()
       view.isLoading = true
       try {
         const { msgs } = await chatService.getConversations()
@@ -66,7 +66,7 @@ export function conversationsController(given?: ChatContext | null) {
   const timer = setInterval(() => { if (!view.isLoading) view.refresh() }, 5000)
   onScopeDispose(() => {
     clearInterval(timer)
-    newest()
+    ask()
   })
   return view
 }

@@ -26,9 +26,9 @@ const page = 50
 
 /** The latest messages of one conversation, feed or list of notes, as they were when it was last loaded. */
 export function messageThread({ userId = fetchUserId, read, markRead }: Source) {
-  const newest = newestOnly()
+  const ask = newestOnly()
   const marking = debounceRunner(2000)
-  onScopeDispose(newest)
+  onScopeDispose(ask)
 
   /** The latest, and back to the first unread one: those before don't change any more. */
   function changing() {
@@ -46,7 +46,7 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
 
     /** Answers whether this was the newest question. */
     async load(take = changing()) {
-      const isNewest = newest()
+      const isNewest = ask()
       thread.isLoading = true
       try {
         const [loggedUserId, { msgs }] = [await userId(), await read(take)]
@@ -68,7 +68,7 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
 
     /** Another conversation takes this one's place. */
     clear() {
-      newest()
+      ask()
       marking.cancel()
       Object.assign(thread, { msgs: undefined, isLoaded: false, isLoading: false, hasMore: false })
     },

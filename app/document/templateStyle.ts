@@ -9,14 +9,14 @@ export function templateStyle() {
   const look = shallowRef(documentLooks.default)
   const element = document.createElement('style')
   element.dataset.name = 'template-style'
-  const question = newestOnly()
+  const ask = newestOnly()
   onScopeDispose(() => {
-    question()
+    ask()
     element.remove()
   })
 
   async function applyTemplateStyle({ template }: Project) {
-    const isNewest = question()
+    const isNewest = ask()
     // One that can't be loaded leaves the plain page.
     const [sheet, code] = await sheetOf(template).then((text) => [text, template?.code], async () => [await sheetOf(), undefined])
     if (!isNewest()) return

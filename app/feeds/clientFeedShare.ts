@@ -6,7 +6,6 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { createOnce } from '../core/records/createOnce'
 import { validateLogin } from '../core/user/signedIn'
-import type {} from '../share/shareOptions'
 import { feedService } from './feedService'
 
 /** Sends a client the link of their feed. `done` runs after success. */

@@ -15,7 +15,7 @@ import { clientFeedShare } from './clientFeedShare'
 export function feedController() {
   const { clientId, shareId } = addressParams()
   useScreen({ title: 'FEED.TITLE', back: () => navigateTo(clientId ? `client/${clientId}` : 'home') })
-  const newest = newestOnly()
+  const ask = newestOnly()
 
   const view = reactive({
     shareId,
@@ -23,7 +23,7 @@ export function feedController() {
     business: undefined as Showroom | undefined,
 
     async reload() {
-      const isNewest = newest()
+      const isNewest = ask()
       broadcast('feed-view/refresh')
       try {
         const client = await clientService.getClient(clientId, shareId)

@@ -15,7 +15,6 @@ import { findText, res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
 import { projectBaseController } from '../project/projectBaseController'
-import '../templates/events'
 
 const { Draft, Todo, InProgress, Done, Invoiced, ToOrder, Ordered, Delivered } = Status
 

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, toRaw, type Ref } from 'vue'
+import { computed, reactive, ref, toRaw, type Ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
 import { createTempId, isItemGroup, isTemp } from '../../model/documents/itemHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
@@ -12,6 +12,7 @@ import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
 import { question } from '../core/questions'
+import { onClosing } from '../core/records/closing'
 import { randomKey } from '../core/records/createOnce'
 import { PromiseQueue } from '../core/records/promiseQueue'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
@@ -70,9 +71,7 @@ interface Lines {
 export function documentLines({ saved: { records, saved }, place, editing, status, loading, selectedGroup }: Lines) {
   // Writes of one line go by their newest; those of others, and every deletion, all reach the server.
   const writes = new PromiseQueue(true)
-  const close = () => writes.flush()
-  addEventListener('pagehide', close)
-  onScopeDispose(() => removeEventListener('pagehide', close))
+  onClosing(() => writes.flush())
 
   const listItemControl = reactive<ItemListControl>({})
   const adding = ref(0)

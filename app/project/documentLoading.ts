@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { computeDueDate } from '../../model/dates/dates'
+import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
 import { getBaseUrls } from '../../model/documents/projectHelper'
@@ -51,10 +52,10 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const { flags, place, wait, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
   const projectLoaded = ref(false)
   const loaded = ref(false)
-  const question = newestOnly()
+  const ask = newestOnly()
 
   async function fetchProject(id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded) {
-    const isNewest = question()
+    const isNewest = ask()
     if (records.project) records.project.priceDirty = true
     const invoice = flags.invoice && !isNewProjectId(id) ? invoiceService.getInvoice(id) : undefined
     invoice?.catch(() => {}) // Waited for below.
@@ -77,15 +78,15 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
 
   function take(project: Project) {
-    for (const image of project.images ?? []) if (wait.waitForUpload(image)) wait.startGap()
-    for (const line of project.items ?? []) if (isItemGroup(line) && isForm(line)) wait.startGap()
+    for (const image of project.images ?? []) if (wait.waitForUpload(image)) wait.start()
+    for (const line of project.items ?? []) if (isItemGroup(line) && isForm(line)) wait.start()
     saved.take({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
     if (project.currency) authPersistence.setCurrency(project.currency)
     projectLoaded.value = true
   }
 
   /** One that fails leaves its place empty, says so and can be tried again. */
-  async function loadRest(project: Project, invoice: Promise<DocumentRecordsInvoice> | undefined, isNewest: () => boolean) {
+  async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean) {
     const { clientId, frozenClientId, propertyId, showroomId } = project
     const shareId = project.shareId ?? undefined
     const client = (id?: number | null) => (id ? clientService.getClient(id, shareId) : undefined)
@@ -115,7 +116,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     })
     if (records.showroom) {
       records.showroom.canEdit = false
-      if (records.showroom.logoId) wait.startGap()
+      if (records.showroom.logoId) wait.start()
     }
     if (failures.length) showError(failures[0], { retry: () => fetchProject() })
     updateAmounts()
@@ -165,7 +166,6 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     dueDate: () => records.project && computeDueDate(records.project, records.invoice, new Date()),
   }
 }
-type DocumentRecordsInvoice = SavedDocument['records']['invoice']
 export type DocumentLoading = ReturnType<typeof documentLoading>
 
 /** The beginning of the notes, as search engines show it. */

@@ -11,16 +11,14 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait, waitStart } from '../core/dialogs/waits'
-import { broadcast, hasListener, on } from '../core/events'
+import { broadcast, on } from '../core/events'
 import { escapeMarkup } from '../core/texts/markup'
 import { res, type TextKey } from '../core/texts/texts'
 import { createOnce } from '../core/records/createOnce'
 import { validateLogin } from '../core/user/signedIn'
-import type {} from '../share/shareOptions'
 import { showUndelivered } from '../share/undelivered'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
-import type {} from './createDocument'
 import { sendingService, type ShareAnswer } from './sendingService'
 
 /** What the share panel hands over. */
@@ -181,11 +179,9 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     print, email, pdf, preview, sync,
     isPrintAllowed: () => typeof window.print === 'function' || nativeBridge.isApp(),
     isShareDisabled: (project?: Project) => !project?.id || isNewProjectId(project.id) || !!project.isTemplate || !!project.isDeleted,
-    canShare: () => hasListener('show-share'),
     copyProject: () => create('copy-project'),
     createEstimate: (more?: object) => create('new-estimate', more),
     createInvoice: () => create('new-invoice'),
     createJob: () => create('new-job'),
   }
 }
-export type DocumentSending = ReturnType<typeof documentSending>

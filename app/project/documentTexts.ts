@@ -88,4 +88,3 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     },
   }
 }
-export type DocumentTexts = ReturnType<typeof documentTexts>

@@ -18,6 +18,6 @@ export function imageWaits(isWaiting = false) {
   /** Files and films hold nobody up. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)
   const stopGap = (attachment?: Attachment) => { if (!attachment || waitForUpload(attachment)) stop() }
-  return { start, stop, startGap: start, stopGap, waitForUpload }
+  return { start, stop, stopGap, waitForUpload }
 }
 export type ImageWaits = ReturnType<typeof imageWaits>

@@ -9,8 +9,7 @@ import { deepClone } from '../../model/objects'
 import { taxService } from '../business/taxService'
 import { analyticsService } from '../core/device/analytics'
 import { showError, showErrorMsg } from '../core/dialogs/errors'
-import { confirm, confirmDelete } from '../core/dialogs/messages'
-import { escapeMarkup } from '../core/texts/markup'
+import { confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { res } from '../core/texts/texts'
 import { editTax } from './editTax'
 import { shownTotals, type DocumentLines } from './shownTotals'
@@ -160,16 +159,15 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
 
   async function removeItem(item: ShoppingItem) {
     const caption = res('QV.DELETE')
-    const question = (name?: string | null) => res('QV.DELETECONFIRM1') + escapeMarkup(name ?? '') + res('QV.DELETECONFIRM2')
     const remove = (deleteAllItems: boolean) => changes.removeItem(indexOf(item), deleteAllItems)
     if (!isItemGroup(item)) {
-      if (await confirmDelete({ caption, confirmMsg: question(item.name || item.customName) })) remove(false)
+      if (await confirmDelete({ caption, confirmMsg: deleteQuestion(item.name || item.customName) })) remove(false)
       return
     }
     const element = elementOf(item)
     if (!element) return showErrorMsg(res('ERROR.CAPTION'))
     confirm({
-      caption, msg: question(element.name), danger: true, noText: 'QV.CANCEL',
+      caption, msg: deleteQuestion(element.name), danger: true, noText: 'QV.CANCEL',
       yesText: 'BD.DELETEWITHITEMS', yes: () => remove(true), yes2Text: 'QV.DELETE', yes2: () => remove(false),
     })
   }

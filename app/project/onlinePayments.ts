@@ -27,7 +27,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
     paypalPaymentAmount: null,
   }
   const amounts = reactive<Record<keyof typeof none, number | null>>({ ...none })
-  const question = newestOnly()
+  const ask = newestOnly()
   const once = createOnce()
 
   const next = (withChecked: boolean) => paymentAmounts.next(records.project!, records.invoice, withChecked)
@@ -38,7 +38,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   async function updateCreditCardPaymentAmount(given?: number | null) {
     const { project } = records
     if (!project) return
-    const isNewest = question()
+    const isNewest = ask()
     const amount = given || minimumNextPayment()
     Object.assign(amounts, none)
     if (!project.tax?.applyCreditCardConvenienceFee) {
@@ -108,4 +108,3 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
     isFullyPaid: () => (records.invoice?.balance ?? 0) <= 0,
   }
 }
-export type OnlinePayments = ReturnType<typeof onlinePayments>

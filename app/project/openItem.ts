@@ -4,7 +4,6 @@ import { isInCustomElement, isTemp } from '../../model/documents/itemHelper'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { broadcast } from '../core/events'
 import { urlSimplified } from '../core/navigation/navigation'
-import './documentEvents'
 
 /** Opens what the line was made by: its section, or the entry of items. */
 export function itemDetails(item: ShoppingItem, project?: Project | null) {

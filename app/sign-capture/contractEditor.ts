@@ -72,4 +72,3 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
     },
   })
 }
-export type ContractEditor = ReturnType<typeof contractEditor>

@@ -6,7 +6,6 @@ import type { FormElement } from '../../model/forms/formElement'
 import { getGPSLocation } from '../controls/maps/gpsLocation'
 import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
-import '../project/documentStatus'
 import type { FormProps } from './formContext'
 
 /** Elements whose position is being looked for. */
