@@ -13,13 +13,23 @@ export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 
   delete?: (picked: PickedDate) => void
   cancel?: (picked: PickedDate) => void
   ok?: (picked: PickedDate) => void
+  onClosed?: () => void
 }
 
 /** The request itself, with what is picked now. */
 export type PickedDate = DatePickerRequest & { date: Date, to: Date, close: () => void }
 
-/** Asks for a date, a time or both:
- *  datePicker({ caption, date, ok(picked) { job.start = picked.date; picked.close() } }) */
+/** Asks for a date, a time or both: const date = await pickDate({ caption, date: job.start }). Nothing when the user puts it away. */
+export const pickDate = (request: Pick<DatePickerRequest, 'caption' | 'date' | 'format'>) => new Promise<Date | undefined>((answer) => datePicker({
+  ...request,
+  ok(picked) {
+    answer(picked.date)
+    picked.close()
+  },
+  onClosed: () => answer(undefined),
+}))
+
+/** The same for callers who correct what is picked, delete it, or ask for a start and an end. They close it themselves. */
 export function datePicker(request: DatePickerRequest) {
   const picked = request as PickedDate
   picked.date = takeTestDate() ?? request.date ?? new Date()
@@ -37,5 +47,6 @@ export function datePicker(request: DatePickerRequest) {
     },
   })
   const title = request.caption || res(request.format === 'time' ? 'QV.TIME' : 'QV.DATE')
-  picked.close = showDialog(DateTimePickerView, { title, noScroll: true, extraClasses: 'date-time-picker', props: { model } }).close
+  const { onClosed } = request
+  picked.close = showDialog(DateTimePickerView, { title, noScroll: true, extraClasses: 'date-time-picker', props: { model }, onClosed }).close
 }
