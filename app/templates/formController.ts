@@ -86,8 +86,6 @@ export function formController() {
     })
   }
 
-  // ---- For a document ----
-
   const once = createOnce()
   /** Adds the template to its document, or changes the element that it is there. */
   async function add() {

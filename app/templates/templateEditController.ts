@@ -9,7 +9,7 @@ import { addElement, removeElement } from '../../model/forms/elementTree'
 import type { ElementType } from '../../model/forms/elementType'
 import { buildData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
-import { elementsOfLines, newForm, readDesign } from '../../model/forms/templateDesign'
+import { elementsOfLines, newForm } from '../../model/forms/templateDesign'
 import { deepClone } from '../../model/objects'
 import type { Upload } from '../attachments/upload'
 import type { MenuItem } from '../controls/buttons/menuItem'
@@ -34,6 +34,7 @@ import { productService } from '../products/productService'
 import { projectService } from '../project/projectService'
 import { shoppingListService } from '../project/shoppingListService'
 import { formService } from './formService'
+import { chooseTemplateFile, downloadTemplate } from './templateFile'
 import { templateStore } from './templateStore'
 
 /** The screen where a template is written: its questions, its script, and the item by which the catalogue finds it. */
@@ -57,8 +58,6 @@ export function templateEditController() {
   askBeforeLeaving(() => view.isLoaded && stored !== state())
 
   const back = useScreen({ title: 'BD.EDITTEMPLATE', back: () => broadcast('return-url', { fallbackUrl: 'templates' }) })
-
-  // ---- Reading ----
 
   async function readTemplate() {
     const id = cloneProductMappingId ?? productMappingId
@@ -91,8 +90,6 @@ export function templateEditController() {
   }
   load()
 
-  // ---- The script ----
-
   const typing = debounceRunner(750)
   const calculation = newestOnly()
   /** The script is tried on the answers that stand there as defaults. Of what it does to them the template keeps nothing. */
@@ -114,8 +111,6 @@ export function templateEditController() {
     if (view.isLoaded && !isNaming) typing.run(calculate)
   }, { deep: true })
 
-  // ---- Elements ----
-
   function addNew(type: ElementType) {
     project.design!.children ??= []
     addElement(project.design!, { __type: type, visible: true })
@@ -127,8 +122,6 @@ export function templateEditController() {
     view.opened = undefined
   }
 
-  // ---- The item in the catalogue ----
-
   /** A new picture has the address of the old one. */
   const pictures = ref(0)
   const upload: Upload = {
@@ -138,8 +131,6 @@ export function templateEditController() {
       project.design!.imageId = item.customItemId
     },
   }
-
-  // ---- Saving ----
 
   const store = templateStore()
   /** Pictures that the template shows need it to be there. */
@@ -169,8 +160,6 @@ export function templateEditController() {
     }, showError)
   }
 
-  // ---- The menu ----
-
   async function addFrom() {
     const chosen = await question('select-project', { typeIds: [ProjectType.Estimate, ProjectType.Invoice, ProjectType.WorkJob] })
     if (!chosen?.project.id) return
@@ -179,24 +168,10 @@ export function templateEditController() {
     children.push(...elementsOfLines(items))
   }
 
-  function download() {
-    const design = { ...project.design!, name: project.name }
-    const text = JSON.stringify({ ...design, data: buildData(design) })
-    const link = document.createElement('a')
-    link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
-    link.download = project.name + itemConstants.bildoraTemplateExt
-    link.click()
-  }
-
-  function readFile() {
-    const chooser = document.createElement('input')
-    chooser.type = 'file'
-    chooser.onchange = async () => {
-      const design = readDesign(await chooser.files?.[0]?.text() ?? '')
-      if (design) project.design = design
-      else showErrorMsg(res('FORM.WRONGFILE'))
-    }
-    chooser.click()
+  async function readFile() {
+    const design = await chooseTemplateFile()
+    if (design) project.design = design
+    else showErrorMsg(res('FORM.WRONGFILE'))
   }
 
   const clone = () => validateLogin(() => {
@@ -206,11 +181,11 @@ export function templateEditController() {
   const menu: MenuItem[] = [
     { label: res('BD.ADDFROM'), callback: () => { addFrom().catch(showError) }, visible: () => hasListener('select-project') },
     {},
-    { label: res('QV.DOWNLOAD'), callback: download },
+    { label: res('QV.DOWNLOAD'), callback: () => downloadTemplate(project) },
     { label: res('QV.UPLOAD'), callback: readFile },
     {},
     { label: res('QV.CLONE'), callback: clone, disabled: () => !productMappingId },
-    { label: res('QV.DELETE'), callback: () => { remove() }, disabled: () => !item.customItemId },
+    { label: res('QV.DELETE'), callback: remove, disabled: () => !item.customItemId },
   ]
 
   const keys = new WeakMap<FormElement, number>()

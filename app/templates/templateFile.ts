@@ -1,0 +1,22 @@
+import { itemConstants } from '../../model/documents/itemConstants'
+import type { Project } from '../../model/documents/project'
+import { buildData } from '../../model/forms/formData'
+import { readDesign } from '../../model/forms/templateDesign'
+
+/** Saves a template as a file, which another business can read in. */
+export function downloadTemplate({ name, design }: Project) {
+  const named = { ...design!, name }
+  const text = JSON.stringify({ ...named, data: buildData(named) })
+  const link = document.createElement('a')
+  link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
+  link.download = name + itemConstants.bildoraTemplateExt
+  link.click()
+}
+
+/** Lets the user choose such a file. Answers its elements; nothing when it is no template. */
+export const chooseTemplateFile = () => new Promise<ReturnType<typeof readDesign>>((answer) => {
+  const chooser = document.createElement('input')
+  chooser.type = 'file'
+  chooser.onchange = async () => answer(readDesign(await chooser.files?.[0]?.text() ?? ''))
+  chooser.click()
+})
