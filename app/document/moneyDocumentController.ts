@@ -1,15 +1,10 @@
-import { isEditable as mayEdit, type AccessRight } from '../../model/accessRights'
 import { isPayable } from '../../model/documents/paymentAmounts'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId } from '../../model/documents/projectId'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
-import type { MenuItem } from '../controls/buttons/menuItem'
-import { estimateStatusItems } from '../controls/inputs/estimateStatusItems'
-import { authPersistence } from '../core/device/authPersistence'
 import { askDialog } from '../core/dialogs/dialogs'
-import { handleError, showError } from '../core/dialogs/errors'
+import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener } from '../core/events'
@@ -18,12 +13,15 @@ import { hasScreen } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { question } from '../core/questions'
-import { findText, res } from '../core/texts/texts'
+import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
+import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
 import { sendingService } from '../project/sendingService'
 import DocumentProperties from './DocumentProperties.vue'
+import { moneyDocumentMenus } from './moneyDocumentMenus'
+import { moneyDocumentStatus } from './moneyDocumentStatus'
 import { templateStyle } from './templateStyle'
 
 declare module '../core/events' {
@@ -32,18 +30,18 @@ declare module '../core/events' {
   }
 }
 
-const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue, Paid, Canceled, Archived } = Status
+const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue } = Status
 
 /** What an estimate and an invoice do otherwise. */
 const kinds = {
-  estimate: { right: 'estimates', title: 'MENU.ESTIMATE', type: ProjectType.Estimate },
-  invoice: { right: 'invoices', title: 'MENU.INVOICE', type: ProjectType.Invoice },
+  estimate: { right: 'estimates', title: 'MENU.ESTIMATE' },
+  invoice: { right: 'invoices', title: 'MENU.INVOICE' },
 } as const
 export type MoneyDocument = keyof typeof kinds
 
-/** The screen of an estimate or an invoice, for the business that owns it and for the client who opens its link. */
-export function moneyDocumentController(kind: MoneyDocument) {
-  const { right, title, type } = kinds[kind]
+/** What can be done with an estimate or an invoice. */
+function moneyDocumentActions(kind: MoneyDocument) {
+  const { right, title } = kinds[kind]
   const isInvoice = kind === 'invoice'
   const style = templateStyle()
   const view = projectBaseController({
@@ -53,13 +51,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
   const { base } = view
   const back = useScreen({ titleLong: () => [res(title), view.project?.name].filter(Boolean).join(' '), back: () => { base.back() } })
 
-  const project = () => view.project ?? {} as Project
-  const hasRight = (section: AccessRight | null | undefined) => mayEdit(section, project(), authPersistence.getUserId())
-  const isTeam = () => !!project().owned || !!project().ownedSameTeam
-  /** The business sees its own document; everybody else reads it as the client does. */
-  const isOwnerView = () => !!project().ownedSameTeam && !shell.preview
-  const is = (...statuses: Status[]) => statuses.includes(project().status!)
-  const isShown = () => base.loaded && !project().isDeleted
+  const state = documentState(view)
+  const { project, hasRight, is, isDeleted, isOwnerView, isShown, isTeam } = state
   const canEditAgain = () => !!project().isFrozen && !project().isDeleted && hasRight(getUserProfile()[right])
   const showsEdit = () => isShown() && !shell.preview && is(Pending, Sent, Viewed)
 
@@ -114,99 +107,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
   }
 
   const openPayments = (query?: Record<string, string>) => base.beforeChanging(() => navigateTo(`/${kind}/payments/${project().id}`, query))
-
-  // ---- Status ----
-
-  async function accept() {
-    const isSigned = isOwnerView() || !project().signRequired || project().signClient?.scrubId
-    // Whoever signs accepts by it.
-    if (isSigned) await base.acceptEstimate()
-    else await checkSignature(Accepted)
-  }
-  const decline = () => base.updateStatus(Declined)
-
-  async function changeEstimate(status: Status) {
-    if (is(Accepted) && status !== Accepted && !await confirm({
-      caption: res('QV.CONFIRM'), msg: res('BD.ACCEPTEDCONF'), yesText: 'BD.CHANGE', noText: 'QV.CANCEL',
-    })) return
-    if (!await checkSignature(status)) return
-    if (status === Draft && project().isFrozen) return edit()
-    if (status === Accepted) return accept()
-    await base.updateStatus(status)
-    if (status === Archived && is(Archived)) back()
-  }
-
-  const invoiceRules: [Status, (() => boolean)?][] = [
-    [Draft], [Pending, () => is(Pending, Paid, Overdue)], [Sent, () => is(Sent, Paid, Overdue)], [Viewed, () => is(Viewed, Overdue, Paid)],
-    [Declined, () => is(Paid, Overdue)], [Overdue, () => true], [Paid], [Canceled],
-  ]
-  function changeInvoice(status: Status) {
-    if (status === Draft && project().isFrozen) return edit()
-    // What is still open is paid first.
-    if (status === Paid && !base.isFullyPaid()) return openPayments({ tab: 'payment' })
-    base.updateStatus(status)
-  }
-  const statusItems: MenuItem[] = isInvoice
-    ? invoiceRules.map(([status, isDisabled]) => ({
-      label: findText(`STATUS.${status}`), selected: () => is(status), callback: () => changeInvoice(status), disabled: () => isDisabled?.() ?? false,
-    }))
-    : estimateStatusItems(() => project().status, changeEstimate)
-
-  // ---- Menus ----
-
-  const entry = (label: string, callback: () => unknown, disabled?: () => boolean, visible?: () => boolean): MenuItem =>
-    ({ label, callback: () => { callback() }, disabled, visible })
-  const line: MenuItem = {}
-  const deleted = () => !!project().isDeleted
-  const canMove = () => hasRight(getUserProfile()[right]) && hasRight(getUserProfile().projects)
-  const has = (event: string) => () => hasListener(event)
-
-  const more: MenuItem[] = [
-    entry(res('QV.PERMALINK'), base.permalink, () => base.isShareDisabled(view.project), has('show-share')),
-    entry(res('QV.DOWNLOADPDF'), base.pdf),
-    line,
-    ...isInvoice ? [] : [entry(res('PROJECT.MAKER'), makeProject,
-      () => !project().id, () => hasListener('show-project-maker') && hasRight(getUserProfile().projects))],
-    line,
-    entry(res('QV.CREATEJOB'), createJob, () => deleted() || (isInvoice && !isTeam()), canCreateJob),
-    isInvoice
-      ? entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), () => deleted() || !isTeam(), () => hasRight(getUserProfile().estimates))
-      : entry(res('QV.CREATEINVOICE'), createInvoice, deleted, () => hasRight(getUserProfile().invoices)),
-    entry(res('BD.TEMPLATEBUILDER'), () => broadcast('show-template-builder', { project: project() }), deleted,
-      () => hasListener('show-template-builder') && hasRight(getUserProfile()[right])),
-    line,
-    entry(res('QV.TEMPLATESELECTOR'), base.showTemplateSelector, () => !view.project || !!project().isFrozen, has('show-template-selector')),
-    entry(res('QV.SYNCWQB'), base.sync),
-    line,
-    entry(res('JOB.MOVEOUTPRJ'), base.moveOutFromProject, () => !canMove(), () => !!project().parentProjectId),
-    entry(res('JOB.MOVETOPRJ'), base.moveToProject, () => !canMove(), () => !project().parentProjectId && hasListener('select-project')),
-    line,
-    entry(res('QV.ENABLEEDITION'), edit, () => !canEditAgain()),
-    entry(res('QV.COPY'), base.copyProject, () => !isTeam() || !hasRight(getUserProfile()[right])),
-    entry(res('QV.DELETE'), () => base.deleteProject(), () => !view.project || deleted() || !hasRight(getUserProfile()[right])),
-  ]
-
-  const action = (label: string, click: () => unknown, visible?: () => boolean): FloatActionItem =>
-    ({ label, click: () => { click() }, visible })
-  const floating: FloatActionItem[] = [
-    action(res('QV.ENABLEEDITION'), edit, canEditAgain),
-    action(res('QV.CREATEJOB'), createJob, () => !deleted() && isTeam() && canCreateJob()),
-    action(res('QV.PRINT'), print, base.isPrintAllowed),
-    action(res('QV.DOWNLOADPDF'), pdf),
-    isInvoice
-      ? action(res('QV.TAKEPAYMENT'), () => openPayments({ tab: 'payment', paymentType: 'stripe' }), () => !project().isTemplate && canPay())
-      : action(res('QV.CREATEINVOICE'), createInvoice, () => hasRight(getUserProfile().invoices)),
-    action(res('QV.SENDTOCLIENT'), () => send(), canSend),
-    ...isInvoice ? [action(res('BD.SENDREMINDER'), () => send({ reminder: true }), isOverdue)] : [],
-  ]
-  function canPay() {
-    return !!project().id && !isNewProjectId(project().id) && !deleted() && hasScreen(`/${kind}/payments/1`)
-  }
-  function isOverdue() {
-    return isInvoice && !!project().isFrozen && is(Overdue) && canSend()
-  }
-
-  // ---- What stands on the page ----
+  const canPay = () => !!project().id && !isNewProjectId(project().id) && !isDeleted() && hasScreen(`/${kind}/payments/1`)
+  const isOverdue = () => isInvoice && !!project().isFrozen && is(Overdue) && canSend()
 
   /** The client's page asks for the deposit until something is paid. */
   const asksDeposit = () => shell.preview && !!project().requestDeposit && !project().paidAmount
@@ -222,10 +124,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
   }
 
   return {
-    kind, type, isInvoice, view, base, style, back, statusItems, more, floating,
-    isOwnerView, isShown, showsEdit, canSend, canPay, isOverdue, send, print, pdf, edit, accept, decline, createInvoice, createJob,
-    canCreateJob, openPayments,
-    jumpToProperties, jumpToImages,
+    isInvoice, right, view, base, style, state, back, isOwnerView, isShown, showsEdit, canEditAgain, checkSignature, send, print, pdf, edit,
+    createInvoice, createJob, makeProject, openPayments, canSend, canPay, canCreateJob, isOverdue, jumpToProperties, jumpToImages,
     /** An estimate that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
       && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && hasRight(getUserProfile().invoices),
@@ -237,7 +137,13 @@ export function moneyDocumentController(kind: MoneyDocument) {
     /** Whoever pays the deposit accepts by it. */
     canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(asksDeposit() && base.offersPaypal()),
     canDecline: () => !is(Declined) && !project().paidAmount && (!!project().owned || is(Sent, Viewed)),
-    save: () => base.saveProject().catch(handleError),
   }
+}
+export type MoneyDocumentActions = ReturnType<typeof moneyDocumentActions>
+
+/** The screen of an estimate or an invoice, for the business that owns it and for the client who opens its link. */
+export function moneyDocumentController(kind: MoneyDocument) {
+  const screen = moneyDocumentActions(kind)
+  return { ...screen, ...moneyDocumentStatus(screen), ...moneyDocumentMenus(screen) }
 }
 export type MoneyDocumentView = ReturnType<typeof moneyDocumentController>

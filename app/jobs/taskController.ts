@@ -1,22 +1,19 @@
-import { isEditable as mayEdit, type AccessRight } from '../../model/accessRights'
 import { isFrozen as isFrozenProject } from '../../model/documents/frozen'
-import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
-import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
-import type { MenuItem } from '../controls/buttons/menuItem'
-import { authPersistence } from '../core/device/authPersistence'
 import { confirm } from '../core/dialogs/messages'
 import { broadcast, hasListener, on } from '../core/events'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { question } from '../core/questions'
-import { findText, res, type TextKey } from '../core/texts/texts'
+import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
+import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
+import { taskMenus } from './taskMenus'
 
-const { Draft, Todo, InProgress, Done, Invoiced, ToOrder, Ordered, Delivered } = Status
+const { Draft, Todo, InProgress, Done, ToOrder } = Status
 
 /** What a job and a list of materials do otherwise. */
 const kinds = {
@@ -28,8 +25,8 @@ const kinds = {
 } satisfies Record<string, { baseUrl: string, title: TextKey, heading: TextKey, ready: Status, isDraft: (status: Status) => boolean }>
 export type TaskKind = keyof typeof kinds
 
-/** The screen of work to do: a job, or the materials to order for one. */
-export function taskController(kind: TaskKind) {
+/** What can be done with work to do. */
+function taskActions(kind: TaskKind) {
   const { baseUrl, title, heading, ready, isDraft: isDraftStatus } = kinds[kind]
   const isJob = kind === 'job'
   const view = projectBaseController({
@@ -37,14 +34,8 @@ export function taskController(kind: TaskKind) {
   })
   const { base } = view
 
-  const project = () => view.project ?? {} as Project
-  const hasRight = (section: AccessRight | null | undefined) => mayEdit(section, project(), authPersistence.getUserId())
-  const rights = () => getUserProfile()
-  const is = (...statuses: Status[]) => statuses.includes(project().status!)
-  const deleted = () => !!project().isDeleted
-  const isTeam = () => !!project().owned || !!project().ownedSameTeam
-  const isShown = () => base.loaded && !deleted()
-  const isOwnerView = () => !!project().ownedSameTeam && !shell.preview
+  const state = documentState(view)
+  const { project, hasRight, is, isDeleted, isOwnerView, isShown, isTeam } = state
 
   const isDraft = () => !view.project || isDraftStatus(project().status ?? Draft)
   const isFrozen = () => !!view.project && isFrozenProject(project())
@@ -52,8 +43,6 @@ export function taskController(kind: TaskKind) {
   /** Name, client and description are settled once the work is handed out; lines and answers go on. */
   const isOpen = () => !shell.preview && isDraft() && !isFrozen() && !isReadOnly()
   const isEditable = () => !shell.preview && !isReadOnly() && !isFrozen()
-
-  // ---- Status ----
 
   let leaves = false
   function back() {
@@ -68,7 +57,7 @@ export function taskController(kind: TaskKind) {
 
   /** Hands the work out. Answers whether the screen may go on: a refused change keeps it. */
   async function makeReady() {
-    const isAsked = base.loaded && is(Draft) && (!isJob || hasRight(rights().jobs))
+    const isAsked = base.loaded && is(Draft) && (!isJob || hasRight(getUserProfile().jobs))
     return !isAsked || moveTo(ready)
   }
 
@@ -81,7 +70,7 @@ export function taskController(kind: TaskKind) {
     title,
     back: () => { base.back() },
     async beforeLeave() {
-      const isLeftBehind = isShown() && is(Draft) && !project().parentProjectId && (!isJob || hasRight(rights().jobs))
+      const isLeftBehind = isShown() && is(Draft) && !project().parentProjectId && (!isJob || hasRight(getUserProfile().jobs))
       if (leaves || !isLeftBehind) return true
       // Putting the question away leaves the draft as it is.
       const finalizes = await confirm({
@@ -99,8 +88,6 @@ export function taskController(kind: TaskKind) {
   on('change-projectstatus', ({ status }) => {
     if (status === InProgress || status === Done) base.updateStatus(status)
   })
-
-  // ---- What is made of it, and who gets it ----
 
   async function invoiceMaker() {
     const { id, parentProjectId, clientId, propertyId } = project()
@@ -125,7 +112,7 @@ export function taskController(kind: TaskKind) {
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
   }))
-  const canSend = () => !project().isTemplate && !deleted() && hasListener('show-share')
+  const canSend = () => !project().isTemplate && !isDeleted() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')
 
@@ -134,87 +121,9 @@ export function taskController(kind: TaskKind) {
     leaves = await base.moveToProject()
   }
 
-  // ---- Menus ----
-
-  const makesInvoices = () => hasListener('show-invoice-maker') && hasRight(rights().invoices)
-  const canMove = () => hasRight(rights().jobs) && hasRight(rights().projects)
-  const entry = (label: string, callback: () => unknown, disabled?: () => boolean, visible?: () => boolean): MenuItem =>
-    ({ label, callback: () => { callback() }, disabled, visible })
-  const line: MenuItem = {}
-  const edit = () => base.updateStatus(Draft)
-
-  /** The head has no room for these on a phone. */
-  const onPhone = (label: string, callback: () => unknown, visible?: () => boolean): MenuItem =>
-    ({ ...entry(label, callback, undefined, visible), getClass: () => ({ narrow: true }) })
-
-  const more: MenuItem[] = [
-    onPhone(res('QV.SEND'), email, canSend),
-    onPhone(res('QV.PRINT'), print, base.isPrintAllowed),
-    onPhone(res('QV.DOWNLOADPDF'), pdf),
-    entry(res('INVOICE.MAKER'), invoiceMaker, () => !view.project || (!isJob && !!project().isFrozen), makesInvoices),
-    ...isJob ? [entry(res('PROJECT.MAKER'), projectMaker, () => !view.project,
-      () => hasListener('show-project-maker') && hasRight(rights().projects))] : [],
-    line,
-    entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), deleted, () => hasListener('new-estimate') && hasRight(rights().estimates)),
-    entry(res('BD.TEMPLATEBUILDER'), () => broadcast('show-template-builder', { project: project() }), deleted,
-      () => hasListener('show-template-builder') && hasRight(rights().jobs)),
-    line,
-    ...isJob ? [
-      entry(res('JOB.MOVEOUTPRJ'), base.moveOutFromProject, () => !canMove(), () => !!project().parentProjectId),
-      entry(res('JOB.MOVETOPRJ'), moveToProject, () => !canMove(), () => !project().parentProjectId && hasListener('select-project')),
-      line,
-    ] : [],
-    entry(res('QV.ENABLEEDITION'), edit, () => deleted() || !hasRight(rights().jobs)),
-    entry(res('QV.COPY'), base.copyProject, () => !isTeam() || (isJob && !hasRight(rights().jobs))),
-    entry(res('QV.DELETE'), () => base.deleteProject(back), () => !view.project || deleted() || !hasRight(rights().jobs)),
-  ]
-
-  const action = (label: string, click: () => unknown, visible?: () => boolean): FloatActionItem =>
-    ({ label, section: 'client', click: () => { click() }, visible })
-  const canMoveOn = () => isShown() && !project().isTemplate
-  const canBegin = () => canMoveOn() && !is(Draft, InProgress, Done, Invoiced)
-  const floating: FloatActionItem[] = [
-    action(res('QV.ENABLEEDITION'), edit, () => !!project().owned && !isDraft() && !deleted() && hasRight(rights().jobs)),
-    action(res('INVOICE.MAKER'), invoiceMaker, () => makesInvoices() && !deleted()),
-    action(res('QV.PRINT'), print, base.isPrintAllowed),
-    action(res('QV.DOWNLOADPDF'), pdf),
-    action(res('QV.SEND'), email, canSend),
-    action(res('JOB.FINALIZE'), async () => { if (await moveTo(ready)) await back() },
-      () => canMoveOn() && is(Draft) && (!isJob || hasRight(rights().jobs))),
-    action(res('STATUS.11'), () => base.updateStatus(InProgress), canBegin),
-    action(res('STATUS.12'), () => base.updateStatus(Done), () => canMoveOn() && is(InProgress)),
-  ]
-
-  let isMoving = false
-  const step = (text: string, act: () => unknown, isDone = false) => ({
-    text, isDone,
-    /** The button shows the next step at once: the second press of a double one is not meant for it. */
-    async run({ detail }: MouseEvent) {
-      if (isMoving || detail > 1) return
-      isMoving = true
-      try {
-        await act()
-      } finally {
-        isMoving = false
-      }
-    },
-  })
-  const stepTo = (status: Status) =>
-    step(findText(`STATUS.${status}`)!, () => base.updateStatus(status), status === Done || status === Delivered)
-  /** The one step that comes next, at hand while one works. */
-  function nextStep() {
-    if (!canMoveOn() || shell.preview) return undefined
-    if (is(Draft)) return hasRight(rights().jobs) ? step(res('JOB.FINALIZE'), finalize) : undefined
-    if (isFrozen() && makesInvoices()) return step(res('INVOICE.MAKER'), invoiceMaker)
-    if (base.isReadOnly()) return undefined
-    if (is(InProgress)) return stepTo(Done)
-    if (is(ToOrder)) return stepTo(Ordered)
-    if (is(Ordered)) return stepTo(Delivered)
-    return isJob && is(Todo) ? stepTo(InProgress) : undefined
-  }
-
   return {
-    isJob, heading, view, base, more, floating, nextStep, pdf, print, email, canSend, formChange,
+    isJob, heading, ready, view, base, state, back, moveTo, finalize, invoiceMaker, projectMaker, moveToProject, pdf, print, email, canSend,
+    formChange, isDraft,
     statusItems: isJob ? base.jobStatusItems : base.materialListStatusItems,
     isShown, isOwnerView, isOpen, isFrozen, isReadOnly, isEditable,
     showItemList: () => base.loaded && (is(Draft) || !!project().items?.length),
@@ -222,4 +131,11 @@ export function taskController(kind: TaskKind) {
     editDescription: () => { if (isOpen()) base.editDescription() },
     jumpToImages: () => { if (!project().images?.length && isEditable()) base.showProjectImageSelector() },
   }
+}
+export type TaskActions = ReturnType<typeof taskActions>
+
+/** The screen of work to do: a job, or the materials to order for one. */
+export function taskController(kind: TaskKind) {
+  const screen = taskActions(kind)
+  return { ...screen, ...taskMenus(screen) }
 }

@@ -80,8 +80,6 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     tell()
   }
 
-  // ---- What the business writes ----
-
   const unsaved = new Set<PaymentScheduleDetail>()
   const pause = debounceRunner(250)
   let last: Promise<unknown> = Promise.resolve()

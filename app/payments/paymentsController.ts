@@ -98,8 +98,6 @@ export function paymentsController(createToken: () => Promise<string | undefined
     if (online.includes(state.payment.paymentType)) base.updateCreditCardPaymentAmount(state.payment.amount)
   }
 
-  // ---- Deposit ----
-
   function depositChange() {
     if (!isDepositValid(state.deposit)) return
     const { deposit, depositMode } = state.deposit
@@ -122,8 +120,6 @@ export function paymentsController(createToken: () => Promise<string | undefined
     }
     await act()
   }
-
-  // ---- Payments ----
 
   const reload = () => underWait(() => base.fetchProject())
   const toDocument = () => base.jumpTo()

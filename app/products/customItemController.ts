@@ -62,8 +62,6 @@ export function customItemController() {
     if (label && autoSelect) nextTick(() => broadcast('auto-complete-select', label))
   }
 
-  // ---- Reading ----
-
   const group = { productId, attributeGroupId }
   const loadProduct = () => productService.getProduct(id!, group).then((product) => { view.product = product }, showError)
   async function loadCategory() {
@@ -95,8 +93,6 @@ export function customItemController() {
     on('preferred-store-changed', loadProduct)
   }
 
-  // ---- Saving ----
-
   const once = createOnce()
   async function storeItem() {
     const { customItemId } = await (item.customItemId
@@ -124,8 +120,6 @@ export function customItemController() {
     const gone = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
     await underWait(gone).then(() => leave(), showError)
   }
-
-  // ---- Units and category ----
 
   const unitOptions = (each: TextKey, only?: string | null) => allUnits
     .filter(({ category }) => !category || only === undefined || category === only)

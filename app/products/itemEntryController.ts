@@ -134,8 +134,6 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     searchItems('')
   }
 
-  // ---- Steps ----
-
   const history = shallowRef<(PastQuantity | PastPrice)[]>([])
   async function loadHistory() {
     history.value = []
@@ -192,8 +190,6 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     analyticsService.sendEvent('do-add-item')
     add({ ...entry, name: entry.name.trim() })
   }
-
-  // ---- Units, sums, tax ----
 
   const category = computed(() => entry.product?.value?.unitCategory)
   const units = computed(() => allUnits.filter((unit) => !unit.category || !category.value || unit.category === category.value))

@@ -1,14 +1,11 @@
-import { isEditable as mayEdit, type AccessRight } from '../../model/accessRights'
-import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { authPersistence } from '../core/device/authPersistence'
 import { broadcast, on } from '../core/events'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
-import { shell } from '../core/navigation/shell'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import type { LoadFlags } from '../project/documentRecords'
+import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
 import type { InvoiceMakerOptions } from './makerService'
 import { showEstimateMaker, showInvoiceMaker } from './makers'
@@ -23,7 +20,7 @@ export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
     if (status === ProjectStatus.InProgress || status === ProjectStatus.Done) base.updateStatus(status)
   })
 
-  const project = () => view.project ?? {} as Project
+  const { project, hasRight, isOwnerView } = documentState(view)
   /** Where a new document of this project belongs. */
   const inside = () => {
     const { clientId, propertyId } = project()
@@ -31,10 +28,9 @@ export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
   }
 
   return {
-    view, base, project, inside,
-    hasRight: (section: AccessRight | null | undefined) => mayEdit(section, project(), authPersistence.getUserId()),
+    view, base, project, hasRight, inside,
     rights: getUserProfile,
-    isOwnerView: () => base.loaded && !!project().ownedSameTeam && !shell.preview,
+    isOwnerView: () => base.loaded && isOwnerView(),
     createInvoice: () => broadcast('new-invoice', { project: inside() }),
     async estimateMaker() {
       const made = await showEstimateMaker(inside())

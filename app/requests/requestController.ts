@@ -1,6 +1,5 @@
 import { isFrozen } from '../../model/documents/frozen'
 import type { BidRecipient, BidRequestInfo } from '../../model/documents/bidRequest'
-import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
 import type { MenuItem } from '../controls/buttons/menuItem'
@@ -16,6 +15,7 @@ import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { settings } from '../core/settings'
 import { findText, res } from '../core/texts/texts'
+import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
 import { projectService } from '../project/projectService'
 import AddEmail from './AddEmail.vue'
@@ -32,11 +32,11 @@ export function requestController() {
   useScreen({ title: 'REQUESTS.BIDREQUEST', back: () => { base.back() } })
   on('preferred-store-changed', () => base.fetchProject())
 
-  const project = () => view.project ?? {} as Project
+  const state = documentState(view)
+  const { project, isShown } = state
   const recipients = () => view.bid?.requests ?? []
   const isSupport = () => !!settings.supportEmail && authPersistence.getEmail() === settings.supportEmail
-  const isOwnerView = () => base.loaded && !!project().ownedSameTeam && !shell.preview
-  const isShown = () => base.loaded && !project().isDeleted
+  const isOwnerView = () => base.loaded && state.isOwnerView()
   const isOpen = () => !!view.project && !isFrozen(project()) && isOwnerView() && !base.isReadOnly()
   /** Support corrects what was sent, too. */
   const isFixed = () => !isOpen() && !(isSupport() && base.loaded)
@@ -66,8 +66,6 @@ export function requestController() {
     })
   }
 
-  // ---- Recipients ----
-
   const editEmail = (recipient?: BidRecipient) => askDialog(AddEmail, {
     title: res(recipient ? 'REQUESTS.EDITEMAIL' : 'REQUESTS.ADDEMAIL'),
     props: {
@@ -87,27 +85,25 @@ export function requestController() {
   }
   const chooseManually = () => saveInfo({ autoBid: false }).catch(showError)
 
-  // ---- Status and menus ----
-
   async function cancel() {
     await base.updateStatus(Canceled)
     if (project().status === Canceled) await base.back()
   }
   const statusItems: MenuItem[] = [Draft, BidRequested, Canceled].map((status) => ({
     label: findText(`STATUS.${status}`), selected: () => project().status === status, disabled: () => status !== Canceled,
-    callback: () => { cancel() },
+    callback: cancel,
   }))
 
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')
   const more: MenuItem[] = [
     {
-      label: res('QV.PERMALINK'), callback: () => { base.permalink() },
+      label: res('QV.PERMALINK'), callback: base.permalink,
       disabled: () => base.isShareDisabled(view.project), visible: () => hasListener('show-share'),
     },
     { label: res('QV.DOWNLOADPDF'), callback: pdf },
     {},
-    { label: res('QV.COPY'), callback: () => { base.copyProject() } },
+    { label: res('QV.COPY'), callback: base.copyProject },
     { label: res('QV.DELETE'), callback: () => { base.deleteProject() }, disabled: base.isReadOnly },
   ]
   const floating: FloatActionItem[] = [

@@ -1,0 +1,50 @@
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { estimateStatusItems } from '../controls/inputs/estimateStatusItems'
+import { confirm } from '../core/dialogs/messages'
+import { findText, res } from '../core/texts/texts'
+import type { MoneyDocumentActions } from './moneyDocumentController'
+
+const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue, Paid, Canceled, Archived } = Status
+
+/** How an estimate or an invoice moves on: by its menu of statuses, and by the client's answer. */
+export function moneyDocumentStatus({ base, isInvoice, state, back, checkSignature, edit, openPayments }: MoneyDocumentActions) {
+  const { project, is, isOwnerView } = state
+
+  async function accept() {
+    const isSigned = isOwnerView() || !project().signRequired || project().signClient?.scrubId
+    // Whoever signs accepts by it.
+    if (isSigned) await base.acceptEstimate()
+    else await checkSignature(Accepted)
+  }
+  const decline = () => base.updateStatus(Declined)
+
+  async function changeEstimate(status: Status) {
+    if (is(Accepted) && status !== Accepted && !await confirm({
+      caption: res('QV.CONFIRM'), msg: res('BD.ACCEPTEDCONF'), yesText: 'BD.CHANGE', noText: 'QV.CANCEL',
+    })) return
+    if (!await checkSignature(status)) return
+    if (status === Draft && project().isFrozen) return edit()
+    if (status === Accepted) return accept()
+    await base.updateStatus(status)
+    if (status === Archived && is(Archived)) back()
+  }
+
+  const invoiceRules: [Status, (() => boolean)?][] = [
+    [Draft], [Pending, () => is(Pending, Paid, Overdue)], [Sent, () => is(Sent, Paid, Overdue)], [Viewed, () => is(Viewed, Overdue, Paid)],
+    [Declined, () => is(Paid, Overdue)], [Overdue, () => true], [Paid], [Canceled],
+  ]
+  function changeInvoice(status: Status) {
+    if (status === Draft && project().isFrozen) return edit()
+    // What is still open is paid first.
+    if (status === Paid && !base.isFullyPaid()) return openPayments({ tab: 'payment' })
+    base.updateStatus(status)
+  }
+  const statusItems: MenuItem[] = isInvoice
+    ? invoiceRules.map(([status, isDisabled]) => ({
+      label: findText(`STATUS.${status}`), selected: () => is(status), callback: () => changeInvoice(status), disabled: () => isDisabled?.() ?? false,
+    }))
+    : estimateStatusItems(() => project().status, changeEstimate)
+
+  return { accept, decline, statusItems }
+}

@@ -1,0 +1,91 @@
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { broadcast, hasListener } from '../core/events'
+import { shell } from '../core/navigation/shell'
+import { findText, res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { action, entry, line } from '../project/documentMenu'
+import type { TaskActions } from './taskController'
+
+const { Draft, Todo, InProgress, Done, Invoiced, ToOrder, Ordered, Delivered } = Status
+
+/** The menu "more" of a job or a list of materials, what a phone offers at its floating button, and the button of the next step. */
+export function taskMenus(screen: TaskActions) {
+  const { view, base, state, isJob, ready, isDraft, isFrozen, back, moveTo, finalize } = screen
+  const { email, canSend, pdf, print, invoiceMaker, projectMaker, moveToProject } = screen
+  const { project, hasRight, is, isDeleted, isShown, isTeam } = state
+
+  const makesInvoices = () => hasListener('show-invoice-maker') && hasRight(getUserProfile().invoices)
+  const canMove = () => hasRight(getUserProfile().jobs) && hasRight(getUserProfile().projects)
+  const edit = () => base.updateStatus(Draft)
+
+  /** The head has no room for these on a phone. */
+  const onPhone = (label: string, callback: () => unknown, visible?: () => boolean): MenuItem =>
+    ({ ...entry(label, callback, undefined, visible), getClass: () => ({ narrow: true }) })
+
+  const more = [
+    onPhone(res('QV.SEND'), email, canSend),
+    onPhone(res('QV.PRINT'), print, base.isPrintAllowed),
+    onPhone(res('QV.DOWNLOADPDF'), pdf),
+    entry(res('INVOICE.MAKER'), invoiceMaker, () => !view.project || (!isJob && !!project().isFrozen), makesInvoices),
+    ...isJob ? [entry(res('PROJECT.MAKER'), projectMaker, () => !view.project,
+      () => hasListener('show-project-maker') && hasRight(getUserProfile().projects))] : [],
+    line,
+    entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), isDeleted, () => hasListener('new-estimate') && hasRight(getUserProfile().estimates)),
+    entry(res('BD.TEMPLATEBUILDER'), () => broadcast('show-template-builder', { project: project() }), isDeleted,
+      () => hasListener('show-template-builder') && hasRight(getUserProfile().jobs)),
+    line,
+    ...isJob ? [
+      entry(res('JOB.MOVEOUTPRJ'), base.moveOutFromProject, () => !canMove(), () => !!project().parentProjectId),
+      entry(res('JOB.MOVETOPRJ'), moveToProject, () => !canMove(), () => !project().parentProjectId && hasListener('select-project')),
+      line,
+    ] : [],
+    entry(res('QV.ENABLEEDITION'), edit, () => isDeleted() || !hasRight(getUserProfile().jobs)),
+    entry(res('QV.COPY'), base.copyProject, () => !isTeam() || (isJob && !hasRight(getUserProfile().jobs))),
+    entry(res('QV.DELETE'), () => base.deleteProject(back), () => !view.project || isDeleted() || !hasRight(getUserProfile().jobs)),
+  ]
+
+  const canMoveOn = () => isShown() && !project().isTemplate
+  const canBegin = () => canMoveOn() && !is(Draft, InProgress, Done, Invoiced)
+  const floating = [
+    action(res('QV.ENABLEEDITION'), edit, () => !!project().owned && !isDraft() && !isDeleted() && hasRight(getUserProfile().jobs)),
+    action(res('INVOICE.MAKER'), invoiceMaker, () => makesInvoices() && !isDeleted()),
+    action(res('QV.PRINT'), print, base.isPrintAllowed),
+    action(res('QV.DOWNLOADPDF'), pdf),
+    action(res('QV.SEND'), email, canSend),
+    action(res('JOB.FINALIZE'), async () => { if (await moveTo(ready)) await back() },
+      () => canMoveOn() && is(Draft) && (!isJob || hasRight(getUserProfile().jobs))),
+    action(res('STATUS.11'), () => base.updateStatus(InProgress), canBegin),
+    action(res('STATUS.12'), () => base.updateStatus(Done), () => canMoveOn() && is(InProgress)),
+  ].map((item) => ({ ...item, section: 'client' as const }))
+
+  let isMoving = false
+  const step = (text: string, act: () => unknown, isDone = false) => ({
+    text, isDone,
+    /** The button shows the next step at once: the second press of a double one is not meant for it. */
+    async run({ detail }: MouseEvent) {
+      if (isMoving || detail > 1) return
+      isMoving = true
+      try {
+        await act()
+      } finally {
+        isMoving = false
+      }
+    },
+  })
+  const stepTo = (status: Status) =>
+    step(findText(`STATUS.${status}`)!, () => base.updateStatus(status), status === Done || status === Delivered)
+  /** The one step that comes next, at hand while one works. */
+  function nextStep() {
+    if (!canMoveOn() || shell.preview) return undefined
+    if (is(Draft)) return hasRight(getUserProfile().jobs) ? step(res('JOB.FINALIZE'), finalize) : undefined
+    if (isFrozen() && makesInvoices()) return step(res('INVOICE.MAKER'), invoiceMaker)
+    if (base.isReadOnly()) return undefined
+    if (is(InProgress)) return stepTo(Done)
+    if (is(ToOrder)) return stepTo(Ordered)
+    if (is(Ordered)) return stepTo(Delivered)
+    return isJob && is(Todo) ? stepTo(InProgress) : undefined
+  }
+
+  return { more, floating, nextStep }
+}
