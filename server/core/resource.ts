@@ -119,8 +119,6 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   const { db, tables, route, links } = frame
   const { record, right, columns = [], search = [], computed = [], shared, parts, bodyLimit = 65_536 } = kind
   const table = sql`"${identifier(name)}"`
-  tables.push(table)
-  createTable()
 
   type Content = Output<Fields>
   type Whole = Entry<Fields>
@@ -132,6 +130,11 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
         id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
         found text not null default '', share text unique, data text not null)`)
       const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
+      // The tables of the first versions could not be searched.
+      if (!present.includes('found')) {
+        db.run(sql`alter table ${table} add column found text not null default ''`)
+        db.run(sql`drop index if exists "${identifier(`${name}_list`)}"`)
+      }
       const missing = columns.filter((field) => !present.includes(field)).map(identifier)
       for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
       // One index over all of them, so that no list has to open the records that it leaves out.
@@ -156,6 +159,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   }
 
   const foundIn = (entry: Content) => foundText(search.map((field) => entry[field as keyof Content]).filter(Boolean))
+  tables.push(table)
+  createTable()
 
   function rightOf({ caller }: Ask, entry: Content) {
     if (right === 'own') return AccessRight.UserOnly
