@@ -12,6 +12,7 @@ import { sql, identifier } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import type { Section } from './core/route'
+import { withoutEmpty } from './core/withoutEmpty'
 import type { StoredDocument } from './documentStore'
 import { markOverdue } from './overdue'
 import { userName } from './user'
@@ -56,8 +57,8 @@ export function documentLists(house: House) {
     route(`GET ${path}`, right, (ask) => {
       if (path === 'invoices') markOverdue(house, ask.caller.workspace)
       if (path === 'leads') closeLate(house)
-      const { filter, userIdFilter: _, ...query } = Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value))
-      const { projectId, userIdFilter, groupIdFilter } = check(wishes, { ...query, userIdFilter: _ })
+      const { filter, ...query } = withoutEmpty(ask.query)
+      const { projectId, userIdFilter, groupIdFilter } = check(wishes, query)
       const isFound = filter ? found(ask.caller.workspace, filter) : sql`1`
       const ofProject = projectId === undefined ? sql`1` : sql`parentProjectId = ${projectId}`
       const ofMember = userIdFilter === undefined ? sql`1` : sql`ifnull(assignee, user) = ${userIdFilter}`
@@ -66,7 +67,8 @@ export function documentLists(house: House) {
         focus: sql`${isOneOf('status', focus)} and isTemplate is not 1`, all: sql`isTemplate is not 1`,
         ...path === 'estimates' && { template: sql`isTemplate` },
       }
-      return documents.lists({ ...ask, query }, {
+      // Text and member were looked for above, in more than the document itself.
+      return documents.lists({ ...ask, query: { ...query, userIdFilter: undefined } }, {
         tabs: filter ? { found: sql`1` } : projectId === undefined ? tabs : { all: sql`1` },
         where: sql`${isOneOf('typeId', types)} and ${isListed} and replacedBy is null and ${isFound} and ${ofProject} and ${ofMember} and ${ofGroup}`,
         deleted: Deleted, entry: (project) => entryOf(house, project),
@@ -77,9 +79,8 @@ export function documentLists(house: House) {
 
   route('GET projectselector/:id', 'anyone', (ask) => {
     const types = ask.query.typeIds?.split(',').map(Number)
-    const project = documents.get(Number(ask.params.id) || 0)
-    if (!project || !documents.isOwn(ask, project.id) || project.status === Deleted) return {}
-    return types && !types.includes(project.typeId!) ? {} : entryOf(house, project)
+    const [project] = documents.list(ask, { where: sql`id = ${Number(ask.params.id) || null} and status <> ${Deleted}` }).items
+    return !project || (types && !types.includes(project.typeId!)) ? {} : entryOf(house, project)
   })
 
   route('GET projectselector', 'user', (ask) => {

@@ -11,10 +11,11 @@ export function history({ route, db, documents }: House) {
   const newest = v.object({ type: requiredNumber, take: v.optional(requiredNumber, 50) })
 
   /** The newest events of one kind of the whole business. */
-  route('GET eventlog', 'user', ({ caller, query }) => {
-    const { type, take } = check(newest, query)
+  route('GET eventlog', 'user', (ask) => {
+    const { type, take } = check(newest, ask.query)
     return db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event
-      where workspace = ${caller.workspace} and eventType = ${type} order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
+      where workspace = ${ask.caller.workspace} and eventType = ${type} and project in (select id from project where ${documents.visible(ask)})
+      order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
   })
 
   /** The history is for the own business alone: it tells addresses, prices and who looked when. */

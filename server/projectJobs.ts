@@ -7,6 +7,7 @@ import { sql, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, notFound } from './core/refusal'
 import type { MemberAsk } from './core/route'
+import { withoutEmpty } from './core/withoutEmpty'
 import { entryOf } from './documentLists'
 import { DocumentEvent } from './eventLog'
 
@@ -40,7 +41,7 @@ export function projectJobs(house: House) {
 
   route('GET projectjobs/:id', 'user', (ask) => {
     const project = ownProject(ask)
-    const wish = check(wishes, Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value)))
+    const wish = check(wishes, withoutEmpty(ask.query))
     const { statusFilter, userIdFilter, impersonateGroupId, clientId, startDate, endDate } = wish
     const leavesOut = wish.excludeInvoiced === 'true' || wish.excludeInvoiced === '1'
     const billed = leavesOut ? billedJobs(house, ask.caller.workspace) : []

@@ -7,6 +7,7 @@ import type { Frame } from './frame'
 import { check, forbidden, notFound, Refusal } from './refusal'
 import type { Ask, RouteOptions, Section } from './route'
 import { newSecret } from './tokens'
+import { withoutEmpty } from './withoutEmpty'
 
 /** What the frame itself gives to every record. */
 interface Own { id: number, userId: number, shareId?: string }
@@ -283,8 +284,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
 
     /** The tabs of a list screen, each with its page and its total. The request says text (`filter`), status, member and page. */
     lists(ask: Ask, { tabs = { all: sql`1` }, where = sql`1`, deleted, order, take = 25, entry }: Lists<Fields> = {}) {
-      // An empty search box is none.
-      const query = Object.fromEntries(Object.entries(ask.query).filter(([, value]) => value))
+      const query = withoutEmpty(ask.query)
       const { filter, statusFilter, userIdFilter } = check(wishes, query)
       const part = check(page, { take, ...query })
       const number = filter && isNumber(filter) ? digitsOf(filter) : undefined
