@@ -4,6 +4,7 @@ import { availableParallelism } from 'node:os'
 import { join } from 'node:path'
 import exif from 'exif-reader'
 import sharp from 'sharp'
+import { fewAtOnce } from './core/fewAtOnce'
 
 // Photos alone are read: a drawing in SVG is a program, which could ask for other files of this machine.
 sharp.block({ operation: ['VipsForeignLoad'] })
@@ -49,6 +50,7 @@ interface Size { width: number, height: number }
 export function pictures(folder: string) {
   mkdirSync(join(folder, 'blank'), { recursive: true })
   const inWork = new Map<string, Promise<string>>()
+  // Pictures are worked on in threads of their own; a few at a time leave threads for the files and processors for everybody else.
   const inTurn = fewAtOnce(Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2))))
 
   async function make({ file, rotation }: Picture, path: string, size?: Size) {
@@ -72,22 +74,5 @@ export function pictures(folder: string) {
     const making = inWork.get(path) ?? inTurn(() => make(picture, path, box)).finally(() => inWork.delete(path))
     inWork.set(path, making)
     return making
-  }
-}
-
-/** Pictures are worked on in threads of their own; a few at a time leave threads for the files and processors for everybody else. */
-function fewAtOnce(most: number) {
-  let running = 0
-  const waiting: (() => void)[] = []
-  return async <T>(work: () => Promise<T>) => {
-    if (running < most) running++
-    else await new Promise<void>((start) => { waiting.push(start) })
-    try {
-      return await work()
-    } finally {
-      const next = waiting.shift()
-      if (next) next()
-      else running--
-    }
   }
 }

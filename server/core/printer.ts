@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { delimiter, join } from 'node:path'
 import type { Browser } from 'playwright-core'
+import { fewAtOnce } from './fewAtOnce'
 import { Refusal } from './refusal'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome', 'msedge', 'microsoft-edge']
@@ -28,8 +29,9 @@ interface Sheet {
 export function printer() {
   let browser: Promise<Browser> | undefined
   let idle: NodeJS.Timeout | undefined
-  let running = 0
-  const waiting: (() => void)[] = []
+  let asked = 0
+  // A page takes as much memory as a tab.
+  const twoAtOnce = fewAtOnce(2)
 
   async function start() {
     const executablePath = findBrowser()
@@ -41,6 +43,15 @@ export function printer() {
     return process.getuid?.() === 0 ? launch(false) : launch(true).catch(() => launch(false))
   }
 
+  /** One that could not start or has crashed is forgotten, so that the next sheet gets another. */
+  function running() {
+    if (browser) return browser
+    const starting = browser = start()
+    const forget = () => { if (browser === starting) browser = undefined }
+    starting.then((started) => started.on('disconnected', forget), forget)
+    return starting
+  }
+
   async function end() {
     const last = browser
     browser = undefined
@@ -49,11 +60,7 @@ export function printer() {
   }
 
   async function print({ address, token, locale, timeZone, format }: Sheet) {
-    browser ??= start()
-    const started = await browser.catch((failure) => {
-      browser = undefined
-      throw failure
-    })
+    const started = await running()
     const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', ...token && { extraHTTPHeaders: { 'print-token': token } } })
     try {
       context.setDefaultTimeout(30_000)
@@ -74,16 +81,11 @@ export function printer() {
     end,
     async pdf(sheet: Sheet) {
       clearTimeout(idle)
-      // Two at a time: a page takes as much memory as a tab.
-      if (running === 2) await new Promise<void>((go) => { waiting.push(go) })
-      else running++
+      asked++
       try {
-        return await print(sheet)
+        return await twoAtOnce(() => print(sheet))
       } finally {
-        const next = waiting.shift()
-        if (next) next()
-        else running--
-        if (!running) idle = setTimeout(end, 60_000).unref()
+        if (!--asked) idle = setTimeout(end, 60_000).unref()
       }
     },
   }

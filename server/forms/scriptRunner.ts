@@ -1,35 +1,20 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type { ElementData } from '../../model/forms/formData'
+import { fewAtOnce } from '../core/fewAtOnce'
 import { Refusal } from '../core/refusal'
 
 /** The lines that a script has added, and the fields that it has changed in the elements of its form; false is a value taken away. */
 export interface ScriptResult { form: ElementData, items: ElementData[] }
 type Answer = ScriptResult | { error: string }
 
-/** Lets so many in at once; the others wait in their order. */
-function gate(room: number) {
-  const waiting: (() => void)[] = []
-  return async <T>(work: () => Promise<T>) => {
-    if (room > 0) room--
-    else await new Promise<void>((go) => waiting.push(go))
-    try {
-      return await work()
-    } finally {
-      const next = waiting.shift()
-      if (next) next()
-      else room++
-    }
-  }
-}
-
 /** Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
  *  and no caller has two of them running. Callers whose last one had to be stopped wait among themselves. */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
   const turns = new Map<string, Promise<void>>()
-  const room = Math.max(2, Math.min(4, availableParallelism() - 1))
-  const [pass, slowPass] = [gate(Math.ceil(room / 2)), gate(Math.floor(room / 2))]
+  const threads = Math.max(2, Math.min(4, availableParallelism() - 1))
+  const [pass, slowPass] = [fewAtOnce(Math.ceil(threads / 2)), fewAtOnce(Math.floor(threads / 2))]
   const slow = new Set<string>()
 
   async function thread() {
