@@ -1,6 +1,5 @@
 import * as v from 'valibot'
 import { isEditable } from '../model/accessRights'
-import type { BusinessSettings } from '../model/business'
 import { bidRequestInfoRecord, type BidRecipient, type BidRequestInfo } from '../model/documents/bidRequest'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
@@ -9,6 +8,7 @@ import { ElementType } from '../model/forms/elementType'
 import { allElements } from '../model/forms/elementTree'
 import { requiredNumber, id, optionalNumber } from '../model/record'
 import { bidOf, bidTables, closeLate, followBids, isOpen, isSent, leadOf, requestOf } from './bidStore'
+import { businessIn } from './businessOf'
 import { attempts } from './core/attempts'
 import { nearestFirst } from './core/cities'
 import { sql } from './core/database'
@@ -44,11 +44,6 @@ export function bids(house: House) {
     db.all<Recipient>(sql`select id, email, business, notifiedOn, lead from bidrecipient where request = ${request} order by id`)
   const wishOf = (request: number) =>
     db.get<{ autoBid: number, limitDays: number | null }>(sql`select autoBid, limitDays from bidrequest where project = ${request}`)
-  /** What a business says of itself. */
-  const describe = (workspace: number) => {
-    const row = db.get<{ business: string | null }>(sql`select business from workspace where id = ${workspace}`)
-    return row?.business ? JSON.parse(row.business) as BusinessSettings : undefined
-  }
   const isSupport = ({ caller }: Ask) => !!settings.supportEmail && !!caller?.signedIn
     && !!db.get(sql`select id from user where id = ${caller.user} and email = ${settings.supportEmail}`)
 
@@ -63,7 +58,7 @@ export function bids(house: House) {
     const copy = documents.get(lead)
     const bid = copy && isSent(copy) ? bidOf(house, copy.id) : undefined
     return {
-      id, email, businessId: business, businessName: business ? describe(business)?.name : undefined, notifiedOn,
+      id, email, businessId: business, businessName: business ? businessIn(db, business)?.name : undefined, notifiedOn,
       ...copy && copy.status !== BidRequested && { status: copy.status, statusModifiedOn: copy.statusModifiedOn },
       ...bid && isSent(bid) && { bidPrice: documents.lines.total(bid.id).estimatedCostWithTax, responseShareId: bid.shareId },
     }
@@ -96,7 +91,7 @@ export function bids(house: House) {
     for (const { id, email, businessId } of wanted) {
       const old = known.find((one) => one.id === id)
       if (id && !old) continue
-      if (businessId ? !describe(businessId) : !emailValidator.isValid(email ?? '')) throw new Refusal(400, businessId ? 'notFound' : 'badEmail')
+      if (businessId ? !businessIn(db, businessId) : !emailValidator.isValid(email ?? '')) throw new Refusal(400, businessId ? 'notFound' : 'badEmail')
       const isThere = db.get(sql`select id from bidrecipient where request = ${request} and id is not ${old?.id ?? null}
         and ${businessId ? sql`business = ${businessId}` : sql`email = ${email}`}`)
       if (old && isThere) db.run(sql`delete from bidrecipient where id = ${old.id}`)
@@ -152,7 +147,7 @@ export function bids(house: House) {
   /** The businesses of the directory that are nearest to the work. */
   function addLocal(request: StoredDocument, client = request.propertyId ?? request.clientId) {
     const own = documents.workspaceOf(request.id)
-    const [place] = placed([clients.get(client), describe(own)])
+    const [place] = placed([clients.get(client), businessIn(db, own)])
     const listed = db.all<{ id: number, latitude: number | null, longitude: number | null }>(sql`
       select id, business ->> 'latitude' as latitude, business ->> 'longitude' as longitude from workspace
       where business ->> 'publishedOnDirectory' and id <> ${own}

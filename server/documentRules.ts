@@ -1,4 +1,5 @@
 import { ClientStatus } from '../model/client'
+import { freezesWith, goesOnWhenSent } from '../model/documents/frozen'
 import { projectRecord, type Project } from '../model/documents/project'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
@@ -22,20 +23,13 @@ export const clientSees = [
   'frozenClientId', 'agendaId', 'parentProjectId', 'paidAmount', 'paidOnCreation', 'paymentSchedule', 'createdOn',
 ] as const satisfies (keyof Project)[]
 
-/** Jobs, material lists and projects are work in progress: sending doesn't freeze them, finishing them does. */
-const tasks: unknown[] = [ProjectType.Project, ProjectType.WorkJob, ProjectType.MaterialList]
-export const isTask = ({ typeId }: Project) => tasks.includes(typeId)
-const finished: unknown[] = [ProjectStatus.Done, ProjectStatus.Ordered, ProjectStatus.Delivered, ProjectStatus.Invoiced]
-
 /** Sending, printing and linking freeze these alone. */
 const papers: unknown[] = [ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse]
 export const freezesWhenSent = ({ typeId }: Project) => papers.includes(typeId)
 
 /** Whether a document is frozen after a change of its status. What the action "freeze" froze stays so. */
-export function frozenBy(status: Project['status'], old: Project) {
-  if (isTask(old)) return finished.includes(status) || (!!old.isFrozen && !finished.includes(old.status))
-  return status !== ProjectStatus.Draft || !!old.isFrozen
-}
+export const frozenBy = (status: Project['status'], old: Project) =>
+  freezesWith(status, old) || (!!old.isFrozen && !(goesOnWhenSent(old) && freezesWith(old.status, old)))
 
 /** What the history says when somebody chooses a status. */
 export const statusEvents: Partial<Record<ProjectStatus, DocumentEvent>> = {

@@ -1,5 +1,4 @@
 import { TeamRole } from '../model/accessRights'
-import type { BusinessSettings } from '../model/business'
 import { ClientStatus } from '../model/client'
 import type { Project } from '../model/documents/project'
 import { ProjectStatus } from '../model/documents/projectStatus'
@@ -8,7 +7,7 @@ import { ShoppingItemOp } from '../model/documents/shoppingItem'
 import { emailValidator } from '../model/emailValidator'
 import { allElements } from '../model/forms/elementTree'
 import { deepClone } from '../model/objects'
-import { businessOf } from './businessOf'
+import { businessIn, businessOf } from './businessOf'
 import { sql } from './core/database'
 import type { House } from './core/house'
 import type { MemberAsk } from './core/route'
@@ -75,12 +74,9 @@ const ownerOf = ({ db }: House, workspace: number) =>
 const accountOf = ({ db }: House, email: string) =>
   db.get<{ workspace: number, user: number }>(sql`select workspace, id as user from user where email = ${email}`)
 
-function addressOf({ db }: House, workspace: number) {
-  const row = db.get<{ business: string, email: string | null }>(sql`
-    select business, user.email from workspace join member on member.workspace = workspace.id and role = ${TeamRole.Owner}
-    join user on user.id = member.user where workspace.id = ${workspace}`)!
-  return (JSON.parse(row.business) as BusinessSettings).email || row.email
-}
+/** The address of a business, else that of its owner. */
+const addressOf = ({ db }: House, workspace: number) => businessIn(db, workspace)?.email || db.get<{ email: string | null }>(sql`
+  select email from user join member on member.user = user.id where member.workspace = ${workspace} and role = ${TeamRole.Owner}`)?.email
 
 /** Who asked for the bid, among the clients of whoever bids: the bid goes to them. */
 export function askerOf(house: House, lead: number, request: StoredDocument) {

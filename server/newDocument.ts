@@ -3,9 +3,10 @@ import { isEditable } from '../model/accessRights'
 import type { Tax } from '../model/documents/tax'
 import { projectRecord, type Project } from '../model/documents/project'
 import { styleTemplate } from '../model/documents/documentStyle'
+import { goesOnWhenSent } from '../model/documents/frozen'
 import { projectSections } from '../model/documents/projectRight'
 import { ProjectStatus } from '../model/documents/projectStatus'
-import { ProjectType } from '../model/documents/projectType'
+import { isWork, ProjectType } from '../model/documents/projectType'
 import type { ShoppingItem } from '../model/documents/shoppingItem'
 import { version } from '../model/version'
 import type { Caller } from './core/callers'
@@ -15,12 +16,11 @@ import { check, forbidden } from './core/refusal'
 import type { MemberAsk } from './core/route'
 import { defaultContract } from './contract'
 import { pictureGroups, withUploads } from './design'
-import { contentFields, isTask } from './documentRules'
+import { contentFields } from './documentRules'
+import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { scheduleCopy } from './paymentSchedules'
 import { settingsOf } from './user'
-
-type Stored = NonNullable<ReturnType<House['documents']['get']>>
 
 const uploadTypes = ['project', 'form', 'template', 'scrub-contractor', 'scrub-client']
 /** What a posted record says; what it leaves out stays as the document has it. */
@@ -58,7 +58,7 @@ export function sourceOf({ documents }: House, ask: MemberAsk, id: unknown) {
   return { project, isOwn: documents.isOwn(ask, project.id) }
 }
 
-export function makeDocument(house: House, ask: MemberAsk, sent: Project, source?: { project: Stored, isOwn: boolean }) {
+export function makeDocument(house: House, ask: MemberAsk, sent: Project, source?: { project: StoredDocument, isOwn: boolean }) {
   const { db, documents, uploads } = house
   const { caller } = ask
   const typeId = sent.typeId ?? (sent.isInvoice ? ProjectType.Invoice : ProjectType.Estimate)
@@ -75,7 +75,7 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     ...sent.contract === null && { contract: null, contractId: null },
     ...documents.ownReferences(caller.workspace, sent),
     ...!source && { agendaId: sent.agendaId, assignee: sent.assignee, assigneeGroupId: sent.assigneeGroupId },
-    typeId, isInvoice, isOrder: false, isTask: typeId === ProjectType.WorkJob || typeId === ProjectType.MaterialList,
+    typeId, isInvoice, isOrder: false, isTask: isWork(typeId),
     status: typeId === ProjectType.Project ? ProjectStatus.Todo : ProjectStatus.Draft,
     name: documents.freeName(caller.workspace, typeId, source && source.project.typeId !== typeId ? undefined : sent.name) ?? sent.name,
     issueDate: now, createdOn: now, appVersion: parseFloat(String(ask.request.headers.clientappversion ?? version)) || parseFloat(version),
@@ -114,7 +114,7 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
   }
 }
 
-function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: Stored, items: ShoppingItem[] | null | undefined) {
+function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: StoredDocument, items?: ShoppingItem[] | null) {
   items?.forEach((line, position) =>
     documents.lines.add(project.id, line.name || line.customName ? line : catalogue.filled(ask, line), position))
   documents.lines.count(project.id, project)
@@ -122,7 +122,7 @@ function addLines({ documents, items: catalogue }: House, ask: MemberAsk, projec
 
 /** An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
  *  lies over the one that stays. So payments, jobs and appointments still belong to it. */
-function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
+function newVersion(house: House, ask: MemberAsk, old: StoredDocument, sent: Project) {
   const { db, documents, uploads } = house
   documents.current(ask, old.id)
   // Another tab was quicker: what it has changed since stays.
@@ -146,7 +146,7 @@ function newVersion(house: House, ask: MemberAsk, old: Stored, sent: Project) {
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...documents.ownReferences(caller.workspace, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,
-    status: isTask(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
+    status: goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
   })
   addLines(house, ask, changed, items)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)

@@ -1,8 +1,7 @@
-import type { BusinessSettings } from '../model/business'
 import { getBaseUrls } from '../model/documents/projectHelper'
 import { ProjectStatus } from '../model/documents/projectStatus'
-import { ProjectType } from '../model/documents/projectType'
-import { sql } from './core/database'
+import { isWork } from '../model/documents/projectType'
+import { businessOf } from './businessOf'
 import type { House } from './core/house'
 import { printer } from './core/printer'
 import type { Ask } from './core/route'
@@ -25,8 +24,7 @@ export function pdf(house: House) {
       const project = documents.get(documents.read(ask, ask.query.projectId).id)!
       const file = await sheets.pdf(sheetOf(ask, project))
       if (output === 'print' && documents.isOwn(ask, project.id)) noteGivenAway(project.id)
-      const isJob = project.typeId === ProjectType.WorkJob || project.typeId === ProjectType.MaterialList
-      const name = say(ask.language, isJob ? 'jobFile' : project.isInvoice ? 'invoiceFile' : 'estimateFile', project.name ?? '')
+      const name = say(ask.language, isWork(project.typeId) ? 'jobFile' : project.isInvoice ? 'invoiceFile' : 'estimateFile', project.name ?? '')
       return reply.headers({
         'Content-Type': 'application/pdf',
         // Headers hold western letters alone, and some signs have a meaning in names of files.
@@ -46,9 +44,7 @@ export function pdf(house: House) {
   }
 
   function sheetOf({ caller, language, request, query }: Ask, project: StoredDocument) {
-    const { business } = db.get<{ business: string | null }>(sql`
-      select business from workspace where id = ${documents.workspaceOf(project.id)}`)!
-    const { country } = business ? JSON.parse(business) as BusinessSettings : userInfo(db, project.userId)
+    const { country } = businessOf(db, project.id) ?? userInfo(db, project.userId)
     const root = getBaseUrls(project)?.at(-1) ?? 'estimate-preview'
     return {
       address: `http://localhost:${request.socket.localPort}${inLanguage(language, `/${root}/${query.projectId}?silent=true`)}`,

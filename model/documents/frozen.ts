@@ -1,6 +1,6 @@
 import type { Project } from './project'
 import { ProjectStatus as Status } from './projectStatus'
-import { ProjectType } from './projectType'
+import { isWork, ProjectType } from './projectType'
 
 const closed: unknown[] = [Status.Done, Status.Invoiced, Status.Deleted, Status.Delivered]
 
@@ -9,9 +9,10 @@ export function isFrozen({ id, isTemplate, isFrozen, status, isShared, owned, is
   return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || (!!isShared && !owned))
 }
 
-const tasks: unknown[] = [ProjectType.Project, ProjectType.WorkJob, ProjectType.MaterialList]
-const finished = [Status.Done, Status.Ordered, Status.Delivered, Status.Invoiced]
+/** Jobs, their materials and projects change until they are finished; everything else stays as it was sent. */
+export const goesOnWhenSent = ({ typeId }: Project) => typeId === ProjectType.Project || isWork(typeId)
+const finished: unknown[] = [Status.Done, Status.Ordered, Status.Delivered, Status.Invoiced]
 
-/** Whether a new status freezes the document: of a task only one that ends it. */
-export const freezesWith = (status: Status, { typeId }: Project) =>
-  status !== Status.Draft && (!tasks.includes(typeId) || finished.includes(status))
+/** Whether a new status freezes the document. */
+export const freezesWith = (status: Project['status'], project: Project) =>
+  status !== Status.Draft && (!goesOnWhenSent(project) || finished.includes(status))
