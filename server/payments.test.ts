@@ -50,9 +50,10 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
 })
 
 test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
-  const { person, ask: client } = await testHouse()
+  const { person, ask: client, mails } = await testHouse()
   const { ask } = await person('ann@example.com')
-  const { id, shareId } = await sent(ask, ProjectType.Estimate, { requestDeposit: true, deposit: 30 })
+  const { data: { id: clientId } } = await ask('POST client', { name: 'Nora Feld' })
+  const { id, shareId } = await sent(ask, ProjectType.Estimate, { name: 'E-12', clientId, requestDeposit: true, deposit: 30 })
   const host = { host: 'bildora.example' }
   const { data: { redirectUrl } } = await client(`POST payment/${shareId}`, pay(300, 'paypal'), host)
   const guid = /paypal\/([\w-]+)/.exec(redirectUrl)![1]
@@ -62,6 +63,7 @@ test('paying a deposit by PayPal accepts the estimate, and its invoice asks for 
   const codes = [await client(`PUT payment/${shareId}`, { id: guid }), await client(`PUT payment/${shareId}`, { id: guid })].map(({ data }) => data.confirmationId)
   expect(codes).toEqual([expect.any(String), codes[0]])
   expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Accepted, paidAmount: 300 })
+  expect(mails().at(-1)).toMatch(/Payment received: \$300.00, Estimate E-12\s+Nora Feld\s+http/)
 
   const { data: estimate } = await ask(`GET shoppingitem?projectId=${id}`)
   const invoices: number[] = []

@@ -137,7 +137,7 @@ export function payments(house: House) {
     const eventType = isRefund ? ChatEventType.FeedRefund : ChatEventType.FeedPayment
     const { name, shareId, currency } = project
     tellFeed(house, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
-    if (!documents.isOwn(ask, id)) tellOwner(house, ask, project, 'paid')
+    if (!documents.isOwn(ask, id)) tellOwner(house, ask, project, { paid: floatToMoney(toAmount(charged), findCurrency(currency)) })
   }
 
   /** Approves what the provider says was paid, never because the caller says so. Asked again, it answers the same. */

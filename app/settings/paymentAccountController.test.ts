@@ -21,9 +21,11 @@ beforeEach(() => {
   vi.spyOn(taxService, 'getTax').mockResolvedValue({ markup: 10, creditCardEnabled: true, creditCardMax: 500 })
 })
 
-test('saving sends what changed alone, to all documents or new ones; a question that is put away saves nothing', async () => {
+test('saving needs a maximum for cards and sends what changed alone, to all documents or new ones; a question that is put away saves nothing', async () => {
   const setTax = vi.spyOn(taxService, 'setTax').mockResolvedValue({})
   const { view, back } = await open()
+  view.tax!.creditCardMax = null
+  expect([view.canSave('stripe'), view.canSave('paypal')]).toEqual([false, true])
   view.tax!.creditCardMax = 900
   for (const answer of [2, 0]) {
     view.save()
@@ -38,7 +40,7 @@ test('saving sends what changed alone, to all documents or new ones; a question 
 test('what could not be loaded is no empty account, and a refused unlinking gives the link back', async () => {
   vi.mocked(taxService.getTax).mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
   const { view } = await open()
-  expect([view.failure, view.canSave()]).toEqual(['Busy', false])
+  expect([view.failure, view.canSave('stripe')]).toEqual(['Busy', false])
   view.load()
   await settled()
   vi.spyOn(settingsService, 'setSettings').mockRejectedValue({ status: 500, data: { errorMsg: 'Busy' } })

@@ -84,5 +84,8 @@ export function paymentAccountController(back: () => void) {
 
   const isChanged = () => business.isChanged() || tax.isChanged()
   askBeforeLeaving(isChanged)
-  return Object.assign(state, { load, save, unlink, canSave: () => !!state.business?.owner && isChanged() })
+  /** Without a maximum no card could pay, though the account says that cards are allowed. */
+  const lacksMaximum = () => !!state.business?.stripePaymentAllowed && !state.tax?.creditCardMax
+  const canSave = (kind: AccountKind) => !!state.business?.owner && isChanged() && !(kind === 'stripe' && lacksMaximum())
+  return Object.assign(state, { load, save, unlink, canSave })
 }
