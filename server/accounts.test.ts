@@ -77,6 +77,9 @@ test('who got no answer to the new account gets it with the next press', async (
 })
 
 test('one address cannot fill the server with guests, and settings cannot grow for ever', async () => {
+  // All within one minute.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => { vi.useRealTimers() })
   const { ask, guest } = await testHouse()
   const ann = await guest()
   expect((await ann.ask('PUT user', { firstName: 'Ann' })).status).toBe(200)
