@@ -32,7 +32,7 @@ export function clientStore(frame: Frame) {
       }
     },
     saved({ old, next }) {
-      if (!old && next.draftOn) removeEmptyDrafts()
+      if (!old && next.draftOn) removeEmptyDrafts(next.id)
     },
     remove: () => ({ status: ClientStatus.Deleted }),
     answer: ({ id }) => db.get<{ owner?: string, businessId?: number }>(sql`
@@ -40,20 +40,26 @@ export function clientStore(frame: Frame) {
       from client join user on user.id = client.user join workspace on workspace.id = client.workspace where client.id = ${id}`)!,
   })
 
-  /** Whatever a room keeps under the id of a client. */
-  const tables = () => db.all<{ name: string }>(sql`
-    select name from sqlite_master as entry where type = 'table'
-    and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`).map(({ name }) => identifier(name))
-  const belongsTo = (field: string, id: number) => sql`cast(data ->> ${field} as integer) = ${id}`
-  const fields = ['clientId', 'parentClientId']
+  /** Where the id of a client may stand: contacts and properties name it, and whatever a room keeps. */
+  function references() {
+    const tables = db.all<{ name: string }>(sql`
+      select name from sqlite_master as entry where type = 'table'
+      and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`)
+    const places = [{ name: 'client', field: 'parentClientId' }, ...tables.map(({ name }) => ({ name, field: 'clientId' }))]
+    return places.map(({ name, field }) => ({ table: identifier(name), field, client: sql`cast(data ->> '${identifier(field)}' as integer)` }))
+  }
+  const sameBusiness = (id: number) => sql`workspace = (select workspace from client where id = ${id})`
 
   /** Who presses "New Client" and leaves again has made a draft. */
-  function removeEmptyDrafts() {
+  function removeEmptyDrafts(newest: number) {
     const yesterday = new Date(Date.now() - 24 * 3600_000)
-    for (const { id } of db.all<{ id: number }>(sql`select id from client where draftOn < ${yesterday} and found = ''`)) {
-      const isUsed = tables().some((table) => fields.some((field) => db.get(sql`select 1 from ${table} where ${belongsTo(field, id)} limit 1`)))
-      if (!isUsed) db.run(sql`delete from client where id = ${id}`)
-    }
+    const own = sameBusiness(newest)
+    const drafts = db.all<{ id: number }>(sql`select id from client where ${own} and draftOn < ${yesterday} and found = ''`).map(({ id }) => id)
+    if (!drafts.length) return
+    const used = references().flatMap(({ table, client }) => db.all<{ id: number }>(sql`
+      select ${client} as id from ${table} where ${own} and ${client} in (select value from json_each(${drafts}))`))
+    const empty = drafts.filter((id) => !used.some((one) => one.id === id))
+    db.run(sql`delete from client where id in (select value from json_each(${empty}))`)
   }
 
   return {
@@ -61,11 +67,9 @@ export function clientStore(frame: Frame) {
 
     /** Gives another client all that rooms keep under the id of this one. */
     hand(from: number, to: number) {
-      const own = sql`workspace = (select workspace from client where id = ${from})`
-      for (const table of tables()) {
-        for (const field of fields) {
-          db.run(sql`update ${table} set data = json_set(data, ${`$.${field}`}, ${to}) where ${own} and ${belongsTo(field, from)}`)
-        }
+      const own = sameBusiness(from)
+      for (const { table, field, client } of references()) {
+        db.run(sql`update ${table} set data = json_set(data, ${`$.${field}`}, ${to}) where ${own} and ${client} = ${from}`)
       }
     },
 
