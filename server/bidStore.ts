@@ -16,6 +16,9 @@ export const isOpen = ({ status }: StoredDocument) => open.some((one) => one ===
 const sent = [Bidded, Accepted, Declined]
 export const isSent = ({ status }: StoredDocument) => sent.some((one) => one === status)
 
+/** ProjectType.Lead, written out: an index of a part of a table serves only queries that name this part by the same text. */
+const isLead = sql`typeId = 50`
+
 /** Whom requests for proposal go to. What a recipient gets is a copy, the lead; where the lead stands, the recipient stands. */
 export function bidTables(db: Database) {
   // Bids are taken up to the day `closesOn`.
@@ -28,6 +31,7 @@ export function bidTables(db: Database) {
     lead integer unique references project on delete set null, waits integer not null default 0)`)
   db.run(sql`create index if not exists bidrecipient_request on bidrecipient (request)`)
   db.run(sql`create index if not exists bidrecipient_waits on bidrecipient (lead) where waits`)
+  db.run(sql`create index if not exists project_lead on project (status) where ${isLead}`)
 }
 
 /** Leads that lie with the request until somebody bids are in no list of the business that asks. */
@@ -53,8 +57,8 @@ export function leadOf(house: House, bid: { id: number }) {
 export function closeLate({ db, documents }: House) {
   const today = dayIn(new Date(Date.now() - 12 * 3600_000))
   const late = db.all<{ lead: number }>(sql`
-    select lead from bidrequest join bidrecipient on request = bidrequest.project join project on project.id = lead
-    where closesOn < ${today} and status in (select value from json_each(${open}))`)
+    select lead from project join bidrecipient on lead = project.id join bidrequest on bidrequest.project = request
+    where ${isLead} and status in (select value from json_each(${open})) and closesOn < ${today}`)
   for (const { lead } of late) documents.put(lead, { status: BidLimitReached })
 }
 

@@ -22,7 +22,7 @@ const shownToClients = [
 ] as const
 
 /** The business that a workspace becomes once its owner has described it. */
-export function business({ route, db, links, documents }: House) {
+export function business({ route, db, links }: House) {
   const textOf = (workspace: number, part: 'business' | 'tax') =>
     db.get<{ text: string | null }>(sql`select ${identifier(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {
@@ -84,12 +84,12 @@ export function business({ route, db, links, documents }: House) {
   /** Whether and how cards pay what is open. Rates and markup stay: a sent invoice keeps its total. */
   function applyCardSettings(ask: MemberAsk) {
     const { workspace } = ask.caller
-    const { creditCardEnabled, creditCardMax, applyCreditCardConvenienceFee, creditCardPaymentConnected } = taxOf(ask)
-    const open = documents.find(sql`workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice})
+    const { creditCardEnabled = null, creditCardMax = null, applyCreditCardConvenienceFee = null, creditCardPaymentConnected } = taxOf(ask)
+    const tax = { creditCardEnabled, creditCardMax, applyCreditCardConvenienceFee, creditCardPaymentConnected }
+    // By one statement: there may be thousands, and no sum changes.
+    db.run(sql`update project set data = json_patch(data, ${{ tax }})
+      where workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice})
       and status not in (${ProjectStatus.Paid}, ${ProjectStatus.Canceled}, ${ProjectStatus.Deleted})`)
-    for (const { id, tax } of open) {
-      documents.put(id, { tax: { ...tax, creditCardEnabled, creditCardMax, applyCreditCardConvenienceFee, creditCardPaymentConnected } })
-    }
   }
 
   /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */

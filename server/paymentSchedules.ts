@@ -15,6 +15,8 @@ export const scheduleCopy = (db: Database, schedule?: PaymentSchedule | null) =>
 /** In which parts a document is paid. */
 export function paymentSchedules({ route, db, documents }: House) {
   db.run(sql`create table if not exists schedulerow (id integer primary key autoincrement)`)
+  const isScheduled = sql`data ->> 'paymentSchedule' is not null`
+  db.run(sql`create index if not exists project_scheduled on project (workspace) where ${isScheduled}`)
   const scheduleOf = (id: number) => documents.get(id)!.paymentSchedule ?? { typeId: PaymentScheduleType.Full, details: [] }
   const rowsOf = (id: number) => scheduleOf(id).details ?? []
 
@@ -34,7 +36,7 @@ export function paymentSchedules({ route, db, documents }: House) {
   })
 
   function find(ask: Ask, rowId: unknown) {
-    const [found] = documents.find(sql`workspace = ${ask.caller?.workspace} and exists (
+    const [found] = documents.find(sql`workspace = ${ask.caller?.workspace} and ${isScheduled} and exists (
       select 1 from json_each(data, '$.paymentSchedule.details') as row where row.value ->> 'id' = ${Number(rowId)}) and replacedBy is null`)
     if (!found) throw notFound()
     return documents.changeable(ask, found.id)

@@ -68,6 +68,8 @@ export function openDatabase(folder: string) {
   const statements = new Map<string, StatementSyncInstance>()
   function prepare({ text }: Sql) {
     const statement = statements.get(text) ?? sqlite.prepare(text)
+    // Some searches make a query of their own for each number of words.
+    if (statements.size > 2000) statements.clear()
     statements.set(text, statement)
     return statement
   }

@@ -12,6 +12,7 @@ export function tokenTable(db: Database) {
   db.run(sql`create table if not exists token (
     hash text primary key, user integer not null references user, purpose text not null, expiresOn integer not null, refresh text)`)
   if (!db.get(sql`select 1 from pragma_table_info('token') where name = 'refresh'`)) db.run(sql`alter table token add column refresh text`)
+  db.run(sql`create index if not exists token_expires on token (expiresOn)`)
 }
 
 /** A new token for somebody; only its hash is kept. An access token belongs to the refresh token of the same sign-in. */
