@@ -1,20 +1,10 @@
 // Finds the browser for the tests, or brings one.
 import { execSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import { chromium } from 'playwright'
+import { installedBrowser } from '../server/core/installedBrowser.js'
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
-const usual = [
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome',
-  '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe',
-]
-
-function found() {
-  const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)))
-  return [process.env.CHROMIUM, ...places, ...usual, chromium.executablePath()].find((file) => file && existsSync(file))
-}
+const found = () => installedBrowser() ?? [chromium.executablePath()].find(existsSync)
 
 export function findBrowser() {
   const here = found()

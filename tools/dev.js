@@ -6,8 +6,6 @@ process.chdir(`${import.meta.dirname}/..`)
 install()
 const vite = await import('vite')
 const port = Number(process.env.PORT || 8080)
-const data = process.env.BILDORA_DATA || 'data'
-const { VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR, BILDORA_CONVENIENCE_FEE } = process.env
 const folders = ['server', 'model'].map((name) => resolve(name))
 
 /** The local server runs inside the one that renews the pages. */
@@ -18,15 +16,13 @@ function api() {
     name: 'api',
     async configureServer(server) {
       async function renew() {
-        const { module } = await vite.runnerImport('./server/core/createServer.ts')
+        const { module: { createServer } } = await vite.runnerImport('./server/core/createServer.ts')
+        const { module: { environment } } = await vite.runnerImport('./server/core/environment.ts')
         // One server a folder: the next begins when the last has ended.
         const last = house
         house = undefined
         await last?.close()
-        house = await module.createServer({
-          data, supportEmail: VITE_SUPPORT_EMAIL, assistantEmail: VITE_ASSISTANT_EMAIL, administrator: VITE_ADMINISTRATOR,
-          convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
-        })
+        house = await createServer(environment())
       }
       const load = () => (loaded = loaded.then(renew).catch((failure) => console.error(failure)))
       let timer

@@ -67,8 +67,17 @@ test('killed while ten clients write, it has all that it answered when it starts
   await expectKept(data, answered)
 })
 
+test('a start that failed leaves the folder free for the next', async () => {
+  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const broken: Room = () => { throw new Error('Broken') }
+  await expect(createServer({ data, rooms: [broken] })).rejects.toThrow('Broken')
+  await testHouse({ data })
+})
+
 test('a request that was only half sent does not keep the server from ending', async () => {
-  const { url, close } = await createServer({ data: mkdtempSync(join(tmpdir(), 'bildora-')), port: 0 })
+  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  onTestFinished(() => rmSync(data, { recursive: true }))
+  const { url, close } = await createServer({ data, port: 0 })
   const socket = connect(Number(new URL(url).port), 'localhost', () =>
     socket.write('POST /vostrand/Token HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 100\r\n\r\n{"half'))
   const ended = new Promise((end) => socket.on('error', end).on('close', end).resume())

@@ -1,19 +1,8 @@
-import { existsSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { delimiter, join } from 'node:path'
 import type { Browser } from 'playwright-core'
 import { fewAtOnce } from './fewAtOnce'
+import { installedBrowser } from './installedBrowser'
 import { Refusal } from './refusal'
-
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome', 'msedge', 'microsoft-edge']
-const usual = [
-  '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome', '/Applications/Chromium.app/Contents/MacOS/Chromium',
-  'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe', 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
-]
-function findBrowser() {
-  const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)))
-  return [process.env.CHROMIUM, ...places, ...usual].find((file) => file && existsSync(file))
-}
 
 interface Sheet {
   /** A page of this server. */
@@ -34,7 +23,7 @@ export function printer() {
   const twoAtOnce = fewAtOnce(2)
 
   async function start() {
-    const executablePath = findBrowser()
+    const executablePath = installedBrowser()
     if (!executablePath) throw new Refusal(503, 'noBrowser')
     // Loaded with the first sheet; npm run dev can't import() once the server runs.
     const { chromium } = createRequire(import.meta.url)('playwright-core') as typeof import('playwright-core')

@@ -1,0 +1,17 @@
+/** What the variables of the environment say; the README lists them. */
+export function environment() {
+  const {
+    BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,
+    VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR,
+  } = process.env
+  return {
+    data: BILDORA_DATA || 'data',
+    address: BILDORA_ADDRESS,
+    supportEmail: VITE_SUPPORT_EMAIL,
+    assistantEmail: VITE_ASSISTANT_EMAIL,
+    administrator: VITE_ADMINISTRATOR,
+    demoProvider: !!BILDORA_DEMO_PROVIDER,
+    convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
+    ...BILDORA_CITY && { city: BILDORA_CITY },
+  }
+}
