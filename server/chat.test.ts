@@ -52,6 +52,9 @@ test('nobody writes to strangers or reads what does not concern them', async () 
   expect(refused.map(({ status }) => status)).toEqual([404, 404, 404, 404, 404, 400])
   expect([await read(eve.ask, `chatUserId=${a}`), await read(eve.ask, `chatUserId=${b}`)]).toEqual([[], []])
   expect((await read(ann.ask, `chatUserId=${b}`)).map(({ msg }) => msg)).toEqual(['Coffee?'])
+  // The pictures of a message can't be sent on by whoever reads it.
+  const { data: group } = await bob.ask('POST uploadgroup')
+  expect((await ann.ask('POST chat', { msg: 'Look', userId: b, uploadGroupId: group.id })).status).toBe(403)
 })
 
 test('the members of a business share one channel about a client; each reads at their own time', async () => {

@@ -43,7 +43,7 @@ export function chat(house: House) {
     const { userId, channelId, channelShareId } = check(addressee, ask.body)
     const thread = threadOf(ask, { shareId: channelShareId, channelId, userId })
     if (!thread) throw notFound()
-    thread.write(contentOf(house, ask))
+    thread.write(contentOf(house, ask as MemberAsk))
   })
 
   function markRead(ask: Ask) {

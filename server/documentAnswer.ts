@@ -1,9 +1,7 @@
 import type { Project } from '../model/documents/project'
-import { ProjectStatus } from '../model/documents/projectStatus'
 import { requestOf } from './bidStore'
 import { businessOf, takes } from './businessOf'
 import type { House } from './core/house'
-import { notFound } from './core/refusal'
 import type { Ask } from './core/route'
 import { userName } from './user'
 import { withoutMarkup } from './withoutMarkup'
@@ -13,7 +11,6 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
   const { db, documents, uploads } = house
   const { replacedBy: _, dueDays: __, dueOn: ___, formerStatus: ____, ...seen } = documents.read(ask, id as string)
   const isOwn = documents.isOwn(ask, seen.id)
-  if (!isOwn && seen.status === ProjectStatus.Deleted) throw notFound()
   // A lead shows the business that asks.
   const sender = requestOf(db, seen.id) ?? seen.id
   const business = businessOf(db, sender)

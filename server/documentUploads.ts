@@ -53,6 +53,8 @@ export function documentUploads({ db, documents, uploads }: House) {
   uploads.heldBy('scrub-client', {
     find(ask, id) {
       const project = documents.get(documents.read(ask, id).id)!
+      // Clients sign on the phone of the business, too.
+      if (documents.isOwn(ask, project.id)) documents.own(ask, id)
       if (project.replacedBy) throw new Refusal(400, 'documentReplaced')
       if (project.signClient?.scrubId) throw new Refusal(400, 'signedAlready')
       if (!project.isFrozen || !signable.includes(project.status)) throw forbidden()

@@ -10,7 +10,7 @@ import type { LoggedEvent } from './eventLog'
 export function history({ route, db, documents }: House) {
   const newest = v.object({ type: requiredNumber, take: v.optional(requiredNumber, 50) })
 
-  /** The newest events of one kind of the whole business. */
+  /** The newest events of one kind, of all documents that the caller sees. */
   route('GET eventlog', 'user', (ask) => {
     const { type, take } = check(newest, ask.query)
     return db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event

@@ -52,7 +52,8 @@ export function sendLead(house: House, ask: MemberAsk, request: StoredDocument, 
   db.run(sql`update project set share = ${shareId} where id = ${lead.id}`)
   db.run(sql`update bidrecipient set notifiedOn = ${now}, lead = ${lead.id}, waits = ${!home} where id = ${id}`)
   const to = email ?? addressOf(house, business!)
-  noteEvent(db, request.id, DocumentEvent.SentByEmail, to)
+  // The address of a business is not for everybody who asks it.
+  noteEvent(db, request.id, DocumentEvent.SentByEmail, email ?? senderName(db, owner))
   // A business that wants no mails finds the lead in its list.
   if (!email && (!to || !emailValidator.isValid(to) || refusesMails(db, ask.caller.workspace, to))) return
   const sender = (client && clients.get(client)?.name) || senderName(db, ask.caller) || say(ask.language, 'guest')

@@ -4,7 +4,7 @@ import { requiredNumber, optionalNumber, text } from '../model/record'
 import { sql, type Database, type Sql } from './core/database'
 import type { House } from './core/house'
 import { check, Refusal } from './core/refusal'
-import type { Ask } from './core/route'
+import type { Ask, MemberAsk } from './core/route'
 import type { People } from './people'
 
 /** A message stands between two people, in a channel or in the feed of a client. */
@@ -63,8 +63,10 @@ export const latestOf = ({ query }: Ask) => check(wish, query).take
 const content = v.object({ msg: text(8192), uploadGroupId: optionalNumber })
 
 /** What somebody writes: text, pictures or both. */
-export function contentOf({ uploads }: House, { body }: Ask) {
-  const { msg, uploadGroupId } = check(content, body)
+export function contentOf({ uploads }: House, ask: MemberAsk) {
+  const { msg, uploadGroupId } = check(content, ask.body)
+  // Whoever reads a message knows its group, too, and would take the pictures along into another feed.
+  if (uploadGroupId) uploads.holderOf('chat').find(ask, String(uploadGroupId))
   if (!msg?.trim() && !(uploadGroupId && uploads.images('chat', uploadGroupId).length)) throw new Refusal(400, 'emptyMessage')
   return { msg: msg ?? '', uploadGroup: uploadGroupId ?? null }
 }

@@ -74,7 +74,10 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     // A contract that was hidden before the first save stays hidden.
     ...sent.contract === null && { contract: null, contractId: null },
     ...documents.ownReferences(caller.workspace, sent),
-    ...!source && { agendaId: sent.agendaId, assignee: sent.assignee, assigneeGroupId: sent.assigneeGroupId },
+    ...!source && {
+      agendaId: sent.agendaId, assigneeGroupId: sent.assigneeGroupId,
+      assignee: documents.isMember(caller.workspace, sent.assignee) ? sent.assignee : null,
+    },
     typeId, isInvoice, isOrder: false, isTask: isWork(typeId),
     status: typeId === ProjectType.Project ? ProjectStatus.Todo : ProjectStatus.Draft,
     name: documents.freeName(caller.workspace, typeId, source && source.project.typeId !== typeId ? undefined : sent.name) ?? sent.name,

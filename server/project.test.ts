@@ -112,13 +112,33 @@ test('strangers and members without the right get nothing, by whatever id', asyn
   const { data: own } = await bob.ask('POST project', { clientId: client.id, parentProjectId: job })
   expect(own).toMatchObject({ clientId: null, parentProjectId: null })
   expect((await bob.ask(`PUT project/${own.id}?modified=clientId`, { clientId: client.id })).status).toBe(404)
+  // Nor does the number of a user tell their name.
+  const assigned = await bob.ask('POST project', { typeId: ProjectType.WorkJob, assignee: ann.info.userId })
+  expect((await bob.ask(`PUT project/${assigned.data.id}?modified=assignee`, { assignee: 99 })).status).toBe(404)
+  expect((await bob.ask('GET workorders')).data.all.items[0].assigneeUserName).toBeUndefined()
 
+  await ann.ask('POST share', { action: 7, id, email: 'feld@example.com', subject: 'Estimate', body: '' })
   employ(member, ann, { estimates: 2, jobs: 4 })
+  expect((await member.ask('GET eventlog?type=1001')).data).toEqual([])
+  expect((await member.ask(`GET projectselector/${id}`)).data).toEqual({})
   expect((await member.ask(`GET project/${id}`)).status).toBe(403)
   expect((await member.ask(`GET project/${job}`)).status).toBe(200)
   expect((await member.ask(`PUT project/${job}`, { name: 'x' })).status).toBe(403)
   expect((await member.ask('POST project', { typeId: ProjectType.WorkJob })).status).toBe(403)
   expect((await member.ask('GET estimates')).status).toBe(403)
+})
+
+test('a link lets its holder neither stop a job nor read what was deleted', async () => {
+  const { ann, ask, create } = await contractor()
+  const { id } = await create({ typeId: ProjectType.WorkJob })
+  const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
+  expect((await ask('POST share', { action: 5, id: shareId })).status).toBe(403)
+  expect((await ann.ask(`PUT project/${id}?modified=description`, { description: 'Deck' })).status).toBe(200)
+  const reads = [`project/${shareId}`, `invoice/${shareId}`, `comment/project/${shareId}`, `paymentschedule?projectId=${shareId}`]
+  const statuses = async () => new Set(await Promise.all(reads.map(async (address) => (await ask(`GET ${address}`)).status)))
+  expect(await statuses()).toEqual(new Set([200]))
+  await ann.ask(`DELETE project/${id}`)
+  expect(await statuses()).toEqual(new Set([404]))
 })
 
 test('a job becomes an invoice with its lines; accounting takes it after its sign-in', async () => {

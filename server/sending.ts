@@ -1,3 +1,4 @@
+import { isEditable } from '../model/accessRights'
 import { getBaseUrls } from '../model/documents/projectHelper'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
@@ -5,7 +6,7 @@ import { ShareAction, shareRequestRecord, type ShareRequest } from '../model/doc
 import { emailValidator } from '../model/emailValidator'
 import { refuseLateBid } from './bidStore'
 import type { House } from './core/house'
-import { check, Refusal } from './core/refusal'
+import { check, forbidden, Refusal } from './core/refusal'
 import type { Ask, MemberAsk } from './core/route'
 import { freezesWhenSent } from './documentRules'
 import type { StoredDocument } from './documentStore'
@@ -55,15 +56,15 @@ export function sending(house: House) {
 
   on(ShareAction.Email, (ask, project, wish) => {
     mail(ask, wish, pageOf(ask, project))
-    send(project, DocumentEvent.SentByEmail, wish.email, wish.updateEmailPhone && { email: wish.email })
+    send(ask, project, DocumentEvent.SentByEmail, wish.email, wish.updateEmailPhone && { email: wish.email })
   })
   on(ShareAction.SMS, (ask, project, wish) => {
     text(ask, wish, pageOf(ask, project))
-    send(project, DocumentEvent.SentBySms, wish.phone, wish.updateEmailPhone && { tel1: wish.phone })
+    send(ask, project, DocumentEvent.SentBySms, wish.phone, wish.updateEmailPhone && { tel1: wish.phone })
   })
   on(ShareAction.SMS_App, (ask, project, { phone, updateEmailPhone }) => {
     const url = pageLink(house, ask, pageOf(ask, project))
-    send(project, DocumentEvent.SentBySms, phone, !!updateEmailPhone && !!phone && { tel1: phone })
+    send(ask, project, DocumentEvent.SentBySms, phone, !!updateEmailPhone && !!phone && { tel1: phone })
     return { url }
   })
   on(ShareAction.EmailWithValidation, (_ask, _project, { email }) => {
@@ -90,6 +91,7 @@ export function sending(house: House) {
     const { id } = check(shareRequestRecord, ask.body)
     const project = documents.get(documents.read(ask, id).id)!
     if (documents.isOwn(ask, project.id)) documents.current(ask, id)
+    else if (!freezesWhenSent(project)) throw forbidden()
     if (!project.isFrozen) {
       documents.put(project.id, { isFrozen: true })
       noteEvent(db, project.id, DocumentEvent.Frozen)
@@ -97,8 +99,9 @@ export function sending(house: House) {
     return { id: project.id, shareId: project.shareId }
   })
 
-  function send(project: StoredDocument, event: DocumentEvent, to?: string | null, contact?: object | false | null) {
-    if (contact && project.clientId) clients.put(project.clientId, contact)
+  function send({ caller }: MemberAsk, project: StoredDocument, event: DocumentEvent, to?: string | null, contact?: object | false | null) {
+    const client = contact ? clients.get(project.clientId) : undefined
+    if (contact && client && isEditable(caller.rights.clients, client, caller.user)) clients.put(client.id, contact)
     leave(house, project, project.typeId === ProjectType.BidResponse ? ProjectStatus.Bidded : ProjectStatus.Sent)
     noteEvent(db, project.id, event, to)
     tellFeedOfDocument(house, documents.get(project.id)!)

@@ -54,7 +54,7 @@ export const refusesMails = (db: Database, workspace: number, email: string) =>
   !!db.get(sql`select id from mailing where workspace = ${workspace} and email = ${email} and refused`)
 
 /** The name of the business, or of whoever has not described it yet. */
-export function senderName(db: Database, { user, workspace }: Caller) {
+export function senderName(db: Database, { user, workspace }: Pick<Caller, 'user' | 'workspace'>) {
   const row = db.get<{ name: string | null }>(sql`select business ->> 'name' as name from workspace where id = ${workspace}`)
   return row?.name || userName(db, user) || ''
 }

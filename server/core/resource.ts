@@ -229,7 +229,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     const fields = sent(Object.fromEntries(named.map(([field]) => [field, given[field] ?? null])), v.partial(record))
     const next = { ...old }
     for (const [field, ...path] of named) {
-      if (!(field in fields)) continue
+      if (!Object.hasOwn(fields, field)) continue
       const whole = fields[field] as Whole[typeof field]
       next[field] = path.length && parts?.[field] ? parts[field](next[field], whole, path.join('.')) as typeof whole : whole
     }
