@@ -39,3 +39,14 @@ test('what is written after another tab has sent the estimate goes into its next
   const client = await openIn(await member(phone), `/estimate-preview/${shareId}`)
   await client.getByText('This version was replaced by a newer one.').waitFor()
 })
+
+test('two tabs change price and quantity of the same line, and both stand', async () => {
+  const { page, id, read, ask } = await estimate()
+  const line = page.getByRole('listitem').filter({ hasText: 'Footings' })
+  await line.getByLabel('Price').waitFor()
+  await ask('PUT', `shoppingitem?projectId=${id}&id=${(await read()).items[0].id}`, { customQuantity: 8 })
+  await line.getByLabel('Price').fill('70')
+  // The first tab shows what it comes to.
+  await line.getByText('$560.00').waitFor()
+  expect((await read()).items[0]).toMatchObject({ customQuantity: 8, customPrice: 70 })
+})

@@ -88,9 +88,9 @@ export function paymentStore({ db, documents, tables }: House) {
     const payments = of(project.id).filter(({ approved }) => approved)
     const isRefunded = payments.some(({ charged }) => charged < 0) && paidOn(project.id) <= 0
     if (isRefunded) return ProjectStatus.Refunded
-    // A fresh invoice can still be edited when all of it was paid on its estimate.
-    const isCovered = payments.length || (paidBefore(project) && status !== ProjectStatus.Draft)
-    if (isCovered && balanceOf(project) <= 0) return ProjectStatus.Paid
+    // What is being edited goes on as a draft until it is sent, though all of it was paid before.
+    const isEdited = status === ProjectStatus.Draft && !project.isFrozen
+    if (!isEdited && (payments.length || paidBefore(project)) && balanceOf(project) <= 0) return ProjectStatus.Paid
     return status === ProjectStatus.Paid || status === ProjectStatus.Refunded ? formerStatus ?? ProjectStatus.Sent : status
   }
 

@@ -49,6 +49,23 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
   expect(await state()).toEqual([1000, 0, ProjectStatus.Refunded])
 })
 
+test('a paid invoice that is edited is a draft until it is sent again, then it is paid unless it has grown', async () => {
+  const { ask } = await (await testHouse()).person('ann@example.com')
+  const { id } = await sent(ask, ProjectType.Invoice)
+  const statusOf = async () => (await ask(`GET project/${id}`)).data.status
+  const edit = async () => ask('POST project?overwrite=1', (await ask(`GET shoppingitem?projectId=${id}`)).data)
+  const send = () => ask('POST share', { id, action: ShareAction.Permalink })
+  await ask(`POST payment/${id}`, pay(1000, 'cash'))
+  await edit()
+  expect(await statusOf()).toBe(ProjectStatus.Draft)
+  await send()
+  expect(await statusOf()).toBe(ProjectStatus.Paid)
+  await edit()
+  await ask(`POST shoppingitem?projectId=${id}`, { customName: 'Gutter', customQuantity: 1, customPrice: 50, order: 1 })
+  await send()
+  expect(await statusOf()).toBe(ProjectStatus.Pending)
+})
+
 test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
   const { person, ask: client, mails } = await testHouse()
   const { ask } = await person('ann@example.com')

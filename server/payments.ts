@@ -21,6 +21,7 @@ import { html, showPage } from './core/smallPage'
 import { say } from './core/texts'
 import { newSecret } from './core/tokens'
 import { turns } from './core/turns'
+import { unpaid } from './documentRules'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { tellFeed } from './feeds'
@@ -41,9 +42,13 @@ export function payments(house: House) {
   invoiceInfo(house, store)
   incomes(house, store)
   documents.moved.push(({ id, typeId }) => {
+    if (typeId !== ProjectType.Invoice) return
     // Another invoice of the estimate may count what was paid there, from now on.
-    const estimate = typeId === ProjectType.Invoice && store.sourceOf(id)
+    const estimate = store.sourceOf(id)
     if (estimate) store.settle(estimate.id)
+    // One that was paid, then edited, is sent again.
+    const invoice = documents.get(id)!
+    if (unpaid.includes(invoice.status!) && store.balanceOf(invoice) <= 0) store.settle(id)
   })
 
   const documentOf = (ask: Ask) => documents.get(documents.read(ask, ask.params.id).id)!

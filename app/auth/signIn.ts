@@ -23,7 +23,8 @@ export async function showLogIn(request: SignInRequest = {}) {
   }
   if (dialogStack.dialogs.some((dialog) => dialog.view === SignInView)) return
   analyticsService.sendEvent('show-log-in')
-  broadcast('close-all')
+  // Who goes on here after signing in again may have begun to write in a dialog.
+  if (!request.refresh) broadcast('close-all')
   closeLeftMenu()
   showAccountDialog(res('QV.SIGNIN'), SignInView, request)
 }

@@ -11,7 +11,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { handleError, showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast } from '../core/events'
+import { broadcast, on } from '../core/events'
 import { leaveWhenSaved } from '../core/records/leaving'
 import { res, type TextKey } from '../core/texts/texts'
 import { appContext } from '../core/user/appContext'
@@ -202,6 +202,11 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     // What could not be stored is tried once more, and says why it can't.
     await saved.save()
   }
+
+  // What a lost connection or an ended session kept back goes out before the document is loaded anew.
+  const sendRest = () => { if (records.project && isEditable() && saved.isChanged()) projectChanged() }
+  on('refresh', sendRest)
+  on('back-online', sendRest)
 
   // Whoever only reads a document leaves nothing behind.
   leaveWhenSaved(() => (isEditable() ? saveAll() : allPromisesFinally()))

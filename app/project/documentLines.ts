@@ -18,6 +18,7 @@ import { PromiseQueue } from '../core/records/promiseQueue'
 import { getMessageFromRes } from '../core/requests/serverErrorText'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
+import { isSignedIn } from '../core/user/signedIn'
 import type { DocumentEditing } from './documentEditing'
 import type { DocumentLoading } from './documentLoading'
 import type { DocumentPlace } from './documentPlace'
@@ -91,6 +92,15 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     return name ? `${res(addTasks ? 'QV.ADDATASKTO' : 'QV.ADDANITEMTO')} ${name}...` : res(addTasks ? 'QV.ADDATASK' : 'QV.ADDANITEM')
   })
 
+  /** Whoever was signed out has been asked to sign in. The write then goes out before the document is loaded anew. */
+  function afterSignIn(write: () => unknown) {
+    const off = on('login-changed', () => {
+      if (!isSignedIn()) return
+      off()
+      write()
+    })
+  }
+
   /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
   async function failed(
     failure: unknown, again: (line?: ShoppingItem) => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject()),
@@ -100,6 +110,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
       await again(line)
       await loading.fetchProject()
     }, id)) return
+    if ((failure as { status?: number }).status === 401) return afterSignIn(again)
     const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL' })
     await (retry ? again() : giveUp())
   }
@@ -173,30 +184,47 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     await editing.enableEdition(() => (item ? changeLine(records.project!.items![index] ?? item, choice) : addLine(choice)))
   }
 
-  /** Stores a line that was edited in the list. */
-  function shoppingItemChange(index: number) {
-    const edited = records.project!.items![index]
-    if (isTemp(edited)) return
-    const { customQuantity, customPrice, order } = edited
+  /** What was typed into each line and is not stored yet. Nothing else of a line is sent: others may have changed that. */
+  const typed = new Map<ShoppingItem['id'], Partial<ShoppingItem>>()
+  const lineOf = (id: ShoppingItem['id']) => records.project!.items!.find((line) => line.id === id)
+
+  /** A line that was loaded anew since gets what was typed, too. */
+  async function storeLine(id: ShoppingItem['id'], line = lineOf(id)) {
+    const change = typed.get(id)
+    if (!change || !line) return
+    typed.delete(id)
+    Object.assign(line, change)
+    try {
+      const sent = { id: line.id, price: line.price, ...change }
+      const stored = await shoppingListService.updateShoppingItem(place.getActiveProjectId()!, sent)
+      // Whoever works on its lines has begun the job.
+      const { typeId, status: now } = records.project!
+      if (typeId === ProjectType.WorkJob && now === ProjectStatus.Todo) await status.updateStatus(ProjectStatus.InProgress)
+      // Somebody else has changed the rest of it.
+      const isOther = (field: 'customQuantity' | 'customPrice') => !(field in change) && stored[field] !== line[field]
+      if (!typed.has(id) && (isOther('customQuantity') || isOther('customPrice'))) await loading.fetchProject()
+    } catch (failure) {
+      typed.set(id, { ...change, ...typed.get(id) })
+      await failed(failure, async (next) => {
+        await storeLine(id, next)
+        // The line may have been loaded anew meanwhile, and the total with it.
+        if (!next) await loading.fetchProject()
+      }, () => {
+        // What was typed after it would ask the same again.
+        writes.drop(id)
+        typed.delete(id)
+        return underWait(() => loading.fetchProject())
+      }, id)
+    }
+  }
+
+  /** Stores what was typed into a line of the list. */
+  function shoppingItemChange(index: number, change: Partial<ShoppingItem>) {
+    if (isTemp(records.project!.items![index])) return
     return editing.enableEdition(() => {
-      const current = records.project!.items![index]
-      const store = async (line = current): Promise<void> => {
-        Object.assign(line, { customQuantity, customPrice, order })
-        try {
-          const stored = await shoppingListService.updateShoppingItem(place.getActiveProjectId()!, { ...line })
-          line.id ??= stored.id
-          // Whoever works on its lines has begun the job.
-          const { typeId, status: now } = records.project!
-          if (typeId === ProjectType.WorkJob && now === ProjectStatus.Todo) await status.updateStatus(ProjectStatus.InProgress)
-        } catch (failure) {
-          await failed(failure, store, () => {
-            // What was typed after it would ask the same again.
-            writes.drop(line.id)
-            return underWait(() => loading.fetchProject())
-          }, line.id)
-        }
-      }
-      writes.run(() => store(), current.id)
+      const { id } = records.project!.items![index]
+      typed.set(id, { ...typed.get(id), ...change })
+      writes.run(() => storeLine(id), id)
     })
   }
 

@@ -27,7 +27,7 @@ test('a moved line joins the section of the line before it, and makes room for i
   const down = open(sections)
   down.list.move(down.at(2), 1)
   expect(down.order()).toEqual(['1 in 1: 0', '11 in 1: 2', '2 in 2: 0', '12 in 2: 1', '21 in 2: 2'])
-  expect([down.said.itemChange.mock.calls, down.group.value]).toEqual([[[3]], { elementId: 2, name: 'Section 2' }])
+  expect([down.said.itemChange.mock.calls, down.group.value]).toEqual([[[3, { order: 1, elementId: 2, groupName: 'Section 2' }]], { elementId: 2, name: 'Section 2' }])
 })
 
 test('a line at the top stands outside every section', () => {
@@ -60,7 +60,7 @@ test('one line or section is selected, and stays so when the document is loaded 
   expect(group.value).toBe(null)
 })
 
-test('an edit saves its line and redraws no other', async () => {
+test('an edit saves what was typed into its line and redraws no other', async () => {
   const { list, at, said } = open([...sections, line(22, 2, 2)])
   const redrawn = vi.fn()
   effectScope().run(() => watch(at(1), redrawn))
@@ -68,7 +68,7 @@ test('an edit saves its line and redraws no other', async () => {
   list.setQuantity(at(4), 4)
   await nextTick()
   expect([at(4).inputQuantity, at(4).priceWithMarkup, list.totals.estimatedCostWithTax]).toEqual([32, 11, 77])
-  expect([said.itemChange.mock.calls, redrawn.mock.calls.length]).toEqual([[[4]], 0])
+  expect([said.itemChange.mock.calls, redrawn.mock.calls.length]).toEqual([[[4, { customQuantity: 4, inputQuantity: 32 }]], 0])
 })
 
 test('a section goes with its lines or alone', async () => {

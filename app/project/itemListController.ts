@@ -49,7 +49,7 @@ interface ItemList extends DocumentLines {
 
 /** What the screen is told: it saves the line at a place of the list, or removes it. */
 interface Changes {
-  itemChange: (index: number) => void
+  itemChange: (index: number, change: Partial<ShoppingItem>) => void
   /** What it answers ends when the answers are stored. */
   formChange: () => unknown
   taxChange: (tax: Tax) => void
@@ -113,8 +113,9 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
     if (header) header.groupSelected = true
   }, { immediate: true })
 
-  function itemChange(item: ShoppingItem) {
-    changes.itemChange(indexOf(item))
+  function changeItem(item: ShoppingItem, change: Partial<ShoppingItem>) {
+    Object.assign(item, change)
+    changes.itemChange(indexOf(item), change)
     recompute()
   }
 
@@ -140,7 +141,8 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
       if (other.id !== item.id && (other.order ?? 0) >= item.order) other.order = (other.order ?? 0) + 1
     }
     selectedGroup.value = groupOf(item)
-    changes.itemChange(indexOf(item))
+    const { order, elementId, groupName } = item
+    changes.itemChange(indexOf(item), { order, elementId, groupName })
   }
 
   const canMove = (item: ShoppingItem, delta: -1 | 1) => !isTemp(item) && !!items()[indexOf(item) + delta]
@@ -178,8 +180,7 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
     if (!answer) return
     // The document keeps its card settings, which a line doesn't have.
     if (answer === 'default') changes.taxChange({ ...deepClone(list.tax), ...deepClone(tax) })
-    item.tax = answer === 'reset' ? null : tax
-    itemChange(item)
+    changeItem(item, { tax: answer === 'reset' ? null : tax })
   }
 
   async function taxProjectEdit() {
@@ -192,18 +193,13 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
   Object.assign(list.control ?? {}, { getSelectedItemId: () => selectedItemId, setSelectItem, setSelectElement } satisfies ItemListControl)
 
   return reactive({
-    totals, recompute, itemChange, formChange, elementOf,
+    totals, recompute, formChange, elementOf,
     setSelectItem, toggleSelectElement,
     toggleSelectItem: (item: ShoppingItem) => setSelectItem(item, !item.selected),
-    setQuantity(item: ShoppingItem, quantity: number | null) {
-      item.customQuantity = quantity
-      item.inputQuantity = piecesToInput(quantity, item)
-      itemChange(item)
-    },
-    setPrice(item: ShoppingItem, price: number | null) {
-      item.customPrice = price
-      itemChange(item)
-    },
+    setQuantity: (item: ShoppingItem, quantity: number | null) =>
+      changeItem(item, { customQuantity: quantity, inputQuantity: piecesToInput(quantity, item) }),
+    setPrice: (item: ShoppingItem, customPrice: number | null) => changeItem(item, { customPrice }),
+    tick: (item: ShoppingItem, isDone: boolean) => changeItem(item, { status: isDone ? 'closed' : '' }),
     canMove,
     move(item: ShoppingItem, delta: -1 | 1) {
       if (canMove(item, delta)) moveItem(item, indexOf(item) + (delta < 0 ? -2 : 1))

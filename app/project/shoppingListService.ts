@@ -30,9 +30,10 @@ export const shoppingListService = {
   getShoppingItems: (projectId: Id, query?: object) =>
     http.get<Project>('shoppingitem', { silent: shell.silent, ...query, projectId, preferredStoreId: preferredStoreId() }).then(rememberStore),
 
+  /** Of a line, what is missing stays as it is. */
   updateShoppingItem(projectId: Id, line: ShoppingItem, modified?: string) {
     // The catalogue's price stays the catalogue's.
-    const customPrice = line.customPrice === line.price ? null : line.customPrice
+    const customPrice = line.customPrice !== undefined && line.customPrice === line.price ? null : line.customPrice
     return addPromise(http.put<ShoppingItem>('shoppingitem', { ...line, customPrice }, {
       projectId, id: line.id, preferredStoreId: preferredStoreId(), modified, ...catalogueWishes(), version: 2,
     }))
