@@ -5,7 +5,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { randomKey } from '../core/records/createOnce'
-import { localJsonCache } from '../core/records/localJsonCache'
+import { unsent } from '../core/records/unsent'
 import { res } from '../core/texts/texts'
 import AttachmentChooser from './AttachmentChooser.vue'
 
@@ -15,10 +15,10 @@ const contentOf = ({ msg, uploadGroupId, images }: Content): Content => ({ msg, 
 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
-/** What somebody is writing, with its pictures and files. `post` sends it. Until then it stands there again for whoever comes back to the
- *  same place, also after a reload. */
+/** What somebody is writing, with its pictures and files. `post` sends it. Until then the device keeps it
+ *  for this place. */
 export function composedMessage(place: () => object, post: Post) {
-  const draft = () => `unsent-${JSON.stringify(place())}`
+  const draft = unsent<Content>(() => JSON.stringify(place()))
   /** What could not be sent: sent again unchanged, it is the same message to the server. */
   let failed: { content: string, key: string } | undefined
 
@@ -32,7 +32,7 @@ export function composedMessage(place: () => object, post: Post) {
       return true
     } catch (failure) {
       failed = { content: written, key }
-      // It stands in its place again, unless something else was typed there meanwhile.
+      // Back into the field, unless something else was typed there meanwhile.
       if (message.isEmpty) Object.assign(message, content)
       keep()
       showError(failure, message.msg === msg ? {} : { retry: () => send(content) })
@@ -42,7 +42,7 @@ export function composedMessage(place: () => object, post: Post) {
 
   const message = reactive({
     ...nothing(),
-    ...localJsonCache.get<Content>(draft()),
+    ...draft.value,
     get isEmpty(): boolean {
       return !message.msg && !message.uploadGroupId
     },
@@ -79,7 +79,7 @@ export function composedMessage(place: () => object, post: Post) {
     },
   })
 
-  const keep = () => localJsonCache.set(draft(), message.isEmpty ? null : contentOf(message))
+  const keep = () => { draft.value = message.isEmpty ? null : contentOf(message) }
   // At once: a dialog that closes takes its watchers along.
   watch(message, keep, { flush: 'sync' })
   return message

@@ -1,0 +1,11 @@
+import { computed } from 'vue'
+import { localJsonCache } from './localJsonCache'
+
+/**
+ * What the user has written and not sent yet. The device keeps it, also over a reload, until it is set to null:
+ *   const text = unsent<string>(() => `client/${client.id}`)
+ */
+export const unsent = <T>(place: () => string) => computed<T | null>({
+  get: () => localJsonCache.get<T>(`unsent-${place()}`),
+  set: (content) => localJsonCache.set(`unsent-${place()}`, content),
+})
