@@ -50,7 +50,7 @@ export function answerEvents() {
 
   answerWithScreens()
 
-  // Nobody asked for it: without a connection there is another time.
+  // Loaded in the background: without a connection it is asked another time.
   on('trigger-app-review', () => import('./core/device/appReview').then(({ triggerAppReview }) => triggerAppReview()).catch(() => {}))
   on('show-calculator', loadThen(() => import('./calc/showCalculator'), ({ showCalculator }, request) => showCalculator(request)))
   on('show-picture-viewer', loadThen(() => import('./attachments/pictureViewer'), ({ showPictureViewer }, request) => showPictureViewer(request)))
@@ -102,7 +102,7 @@ function answerWithScreens() {
   }
   for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
     if (!hasScreen(url)) continue
-    // The next turn: whoever asked finishes first.
+    // In the next turn, after the caller has finished.
     on(event, () => setTimeout(() => {
       shell.newEntry = true
       navigateTo(url)

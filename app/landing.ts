@@ -14,5 +14,5 @@ export async function sendLanding({ landing = nativeBridge.getPlatform(), trade 
     await fetchUserId()
     for (const [name, value] of news) setValue(name, value)
     await http.post('landing', {}, { landing: getValue('landing'), trade: getValue('trade'), url: location.href })
-  } catch { /* Nobody waits for it. */ }
+  } catch { /* A background request. */ }
 }

@@ -17,7 +17,7 @@ function rememberLanguage() {
   const asked = authPersistence.getLangParam()
   if (!asked || authPersistence.getLangNoDefault()) return
   authPersistence.setLang(asked)
-  // The account learns it too; nobody waits for that.
+  // Also stored in the account, in the background.
   if (isSignedIn()) userService.sendNewLanguage(asked).catch(() => {})
 }
 

@@ -80,8 +80,10 @@ export function texts() {
   }
 }
 
-/** node tools/texts.js take client CLIENT CLIENTS QV.ABOUT: brings groups or single keys from a folder of given texts into a room,
- *  in order and without those that a room holds already. */
+/**
+ * node tools/texts.js take client CLIENT CLIENTS QV.ABOUT: brings groups or single keys from a folder of given texts into a room,
+ * in order and without those that a room holds already.
+ */
 function take(room, wanted) {
   const given = new URL('../../shared/texts/', import.meta.url)
   const held = gatherTexts().en

@@ -35,8 +35,10 @@ interface Options {
 
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
-/** What can be done with the pictures and files of a record. Waits and failures are shown here, and what failed can be tried again:
- *  const control = attachmentsControl(() => ({ type: 'expense', id: expense.id, images: expense.images })) */
+/**
+ * What can be done with the pictures and files of a record. Waits and failures are shown here, and what failed can be tried again:
+ * const control = attachmentsControl(() => ({ type: 'expense', id: expense.id, images: expense.images }))
+ */
 export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { beforeChange, open, added }: Options = {}) {
   const find = ({ images }: AttachmentOwner, { imageId }: Attachment) => images.findIndex((image) => image.imageId === imageId)
 

@@ -35,7 +35,7 @@ export function photosController(max = 0) {
     const take = skip ? pageSize : pageSize - (nativeBridge.isApp() ? 2 : 1)
     const isNewest = ask()
     try {
-      // Visitors who have entered nothing are nobody yet, and get no answer.
+      // A visitor who has entered nothing yet has no id and gets no answer.
       const { photos: found = [] } = await uploadService.getPhotos({ ...filters.value, skip, take }) ?? {}
       if (!isNewest()) return
       photos.value = [...photos.value?.slice(0, skip) ?? [], ...found]

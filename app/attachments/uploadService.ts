@@ -44,8 +44,10 @@ export const uploadService = {
   /** The pictures of one message belong to a group, which the message then names. */
   createUploadGroup: () => http.post<{ id: number }>('uploadgroup'),
 
-  /** Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
-   *  Who tries again sends the same `uploadKey`, and what has arrived already is not stored twice. */
+  /**
+   * Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
+   * Who tries again sends the same `uploadKey`, and what has arrived already is not stored twice.
+   */
   async getDataUpload({ url: address, data, uploadKey, progress }: {
     url: string, data: Record<string, string | readonly File[]>, uploadKey?: string, progress?: (part: number) => void
   }) {

@@ -40,7 +40,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   broadcast('login-changed', { noClear: refreshed })
 }
 
-/** Leaves nobody: neither the user nor the guest id. */
+/** Removes the user and the guest id. */
 export function clearSession() {
   authPersistence.forgetUserValues()
   storeLocation({})

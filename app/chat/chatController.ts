@@ -15,7 +15,7 @@ export function chatController({ userId, channelId: knownId, channelName, client
     read: (take) => chatMessages.getMessages({ chatUserId: userId, channelId, take }),
     markRead: () => chatMessages.markAsReadOn(userId, channelId),
   })
-  // Nobody asked for it, and the next one comes in a moment.
+  // A background request: the next one follows in five seconds.
   const refresh = () => thread.load().catch(() => false)
 
   const view = reactive({

@@ -15,8 +15,10 @@ const contentOf = ({ msg, uploadGroupId, images }: Content): Content => ({ msg, 
 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
-/** What somebody is writing, with its pictures and files. `post` sends it. Until then the device keeps it
- *  for this place. */
+/**
+ * What somebody is writing, with its pictures and files. `post` sends it. Until then the device keeps it
+ * for this place.
+ */
 export function composedMessage(place: () => object, post: Post) {
   const draft = unsent<Content>(() => JSON.stringify(place()))
   /** What could not be sent: sent again unchanged, it is the same message to the server. */

@@ -81,7 +81,7 @@ export function messageThread({ userId = fetchUserId, read, markRead }: Source) 
       try {
         await markRead()
       } catch {
-        return // Nobody asked for it; the next answer brings them again.
+        return // A background request: the next answer brings them again.
       }
       const now = new Date().toISOString()
       for (const message of unread) Object.assign(message, { readOn: message.readOn ?? now, ...message.errorMsg && { errorReadOn: now } })

@@ -37,7 +37,7 @@ export function clientController() {
 
   const setStatus = (status: ClientStatus) => {
     view.record!.status = status
-    view.save(['status']).catch(() => {}) // The user has read why.
+    view.save(['status']).catch(() => {}) // The failure is shown already.
   }
 
   const more: MenuItem[] = [

@@ -15,7 +15,7 @@ export function clientDraft(given: Client) {
     async save(query?: object) {
       const { value } = record
       if (!value!.id) take(await once((requestKey) => clientService.create(value!, { ...query, requestKey })))
-      // What was typed after a try whose answer got lost is not in what that try has created.
+      // When the answer of an earlier try was lost, the record was created with what was typed then: the rest is saved now.
       await save()
       return value!
     },

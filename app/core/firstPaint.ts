@@ -1,6 +1,6 @@
 let frame: Promise<unknown> = Promise.resolve()
 
-/** Bar and menu show their texts before anything else asks for the line or the processor. */
+/** Resolves when bar and menu are painted. Everything else waits for it, so that they show first on a slow phone. */
 export const framePainted = () => frame
 
 export function paintFrameFirst(mounted: Promise<unknown>) {

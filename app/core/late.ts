@@ -19,7 +19,7 @@ export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
     delay: 0,
     loadingComponent: saysLost ? () => (isLost.value ? h('p', { class: 'empty', role: 'status' }, res('QV.NOINTERNET')) : null) : undefined,
     onError(_, retry, __, attempts) {
-      // A connection that comes back within a moment is not worth a word.
+      // The first failure is not shown: most connections are back within a second.
       isLost.value = attempts > 1
       const timer = setTimeout(again, Math.min(attempts ** 2, 60) * 1000)
       const off = on('back-online', again)

@@ -69,7 +69,7 @@ function moneyDocumentActions(kind: MoneyDocument) {
   })
   const edit = () => { base.enableEdition(() => {}) }
 
-  /** What is made of a document is made of what was sent. */
+  /** A job or invoice is made of the document as it was sent, so it is frozen first. */
   const freezeAnd = (next: () => unknown) => base.beforeChanging(async () => {
     if (!isTeam()) return
     try {
@@ -88,7 +88,7 @@ function moneyDocumentActions(kind: MoneyDocument) {
     const existing = sources().findLast(({ invoiceProjectId }) => invoiceProjectId)?.invoiceProjectId
     let makesNew = true
     if (existing) {
-      // Putting the question away does neither.
+      // Closing the question does neither.
       const choice = await new Promise<'new' | 'open' | undefined>((answer) => {
         confirm({
           caption: res('QV.CONFIRM'), msg: res('BD.CREATEINVOICECONF'), yes2Text: 'BD.CREATENEWONE', yes2: () => answer('new'),

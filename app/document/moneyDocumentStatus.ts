@@ -13,7 +13,7 @@ export function moneyDocumentStatus({ base, isInvoice, state, back, checkSignatu
 
   async function accept() {
     const isSigned = isOwnerView() || !project().signRequired || project().signClient?.scrubId
-    // Whoever signs accepts by it.
+    // The signature itself accepts the estimate.
     if (isSigned) await base.acceptEstimate()
     else await checkSignature(Accepted)
   }

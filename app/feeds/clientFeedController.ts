@@ -37,7 +37,7 @@ export function clientFeedController(props: Props, reveal: (id: unknown) => void
     await nextTick()
     if (start) reveal(start.id)
   }
-  const refresh = () => { if (shareId.value) load().catch(() => {}) } // Nobody asked for it, and the next one comes.
+  const refresh = () => { if (shareId.value) load().catch(() => {}) } // A background request: the next one follows soon.
 
   watch(shareId, () => {
     thread.clear()

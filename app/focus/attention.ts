@@ -57,7 +57,7 @@ async function refresh() {
   if (!timer || !isSignedIn()) return
   const news = await focusService.getFocus().then(
     (items) => ({ items, isLoaded: true, failure: undefined }),
-    // Nobody asked for it: the list says what went wrong, and the next minute tries again.
+    // A background request: the list says what went wrong, and the next minute tries again.
     (failure) => ({ isLoaded: true, failure }),
   )
   if (mine === newest) Object.assign(answer, news)

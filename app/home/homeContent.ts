@@ -10,7 +10,7 @@ export const home = userState(() => ({
   rows: defaultRows,
   /** The server has answered, or can't. */
   isKnown: false,
-  /** Nobody looks at grey shapes for longer. */
+  /** After this time the placeholders give way. */
   hasWaited: false,
   /** Names the newest load, none before the first: the answers of others come too late. */
   newest: undefined as symbol | undefined,

@@ -44,6 +44,6 @@ function renewUser() {
   // The start of the page has asked for the profile already; every later visit does here, and asks who was signed out to sign in.
   if (home.newest) broadcast('reload-profile')
   if (nativeBridge.isApp()) broadcast('trigger-app-review')
-  // Nobody waits for it, and the next visit asks again.
+  // A background request: the next visit asks again.
   if (authPersistence.getToken()) import('../auth/authService').then(({ authService }) => authService.refreshUserInfo()).catch(() => {})
 }

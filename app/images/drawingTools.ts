@@ -100,7 +100,7 @@ export function drawingTools(controller: DrawingController, control: ScrubContro
   function release() {
     const [drawn] = stroke.value.objects
     stroke.value = toDrawing()
-    // A tap is a stroke, too.
+    // A tap becomes a dot.
     if (drawn) add(drawn.points.length > 2 ? drawn : { ...drawn, points: [...start!, ...start!] })
     else if (start && chosen.action === DrawingAction.Text) addLabel([...start])
     start = undefined

@@ -67,7 +67,7 @@ function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidt
   let last: readonly number[] = [x, y]
   for (let index = 2; index + 1 < points.length; index += 2) {
     const next = toPixels(points[index], points[index + 1], size)
-    // Painting costs time by the point, and nobody sees those of a slow hand, or any of them in a small picture.
+    // Each point costs time. One less than two pixels from the last can not be seen.
     if (index + 3 < points.length && Math.abs(next[0] - last[0]) + Math.abs(next[1] - last[1]) < 2) continue
     context.lineTo(...next)
     last = next

@@ -9,7 +9,7 @@ export function onOutsideTap(inside: string, close: () => void) {
     if (event.target instanceof Element && event.target.closest(inside)) return
     event.preventDefault()
     event.stopPropagation()
-    // A mouse goes on to its click, which must find nobody else either.
+    // After the press of a mouse comes its click, which must not reach anything else either.
     if (!event.type.endsWith('down')) close()
   }
   for (const gesture of gestures) document.addEventListener(gesture, swallow, { capture: true, passive: false })

@@ -40,7 +40,7 @@ export async function getStripeInstance(): Promise<CardClient> {
   }
 }
 
-/** The provider's page knows nothing of our style sheets. */
+/** The provider draws the field in a frame of its own, where our style sheets do not apply. */
 export const getStripeDefaultStyle = () => ({
   base: {
     'color': '#32325d', 'fontFamily': '"Helvetica Neue", Helvetica, sans-serif', 'fontSmoothing': 'antialiased', 'fontSize': '16px',

@@ -15,8 +15,10 @@ export function changedAnswers(now: Design, before: Design) {
   return changed.every(({ id }) => id) ? changed.map(({ id }) => `design.${id}`) : undefined
 }
 
-/** Brings ids and values that the server worked out into the nodes that were sent, wherever they stand by now; what was edited
- *  since stays. */
+/**
+ * Brings ids and values that the server worked out into the nodes that were sent, wherever they stand by now; what was edited
+ * since stays.
+ */
 export function followDesign(live: Design) {
   const nodes = allElements(live)
   return (sent: Design, answered: Design) => {

@@ -51,7 +51,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     try {
       const version = await underWait(() => projectService.newProject({ ...project, status }),
         { message: copying(project), minimumDelaySec: 1 })
-      // When another tab was quicker it is that tab's version, and what this one changed is still to be saved.
+      // When another tab was quicker, the answer is its version; the changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
       records.frozenClient = records.client
       place.updateProjectIdInUrl()
@@ -178,7 +178,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     } catch (failure) {
       if (await changeNextVersion(failure, saveProject)) return done?.()
       if ((failure as { status?: number }).status !== 409) return showError(failure, { retry: () => updateProjectProps(done) })
-      // Else every later save would bring the taken name along. Its dialog still has what was typed.
+      // Otherwise every later save would send the taken name again. The dialog still shows what was typed.
       saved.undo()
       await alert({ caption: res('ERROR.CAPTION'), msg: res(nameTaken[records.project!.typeId!] ?? 'BD.NAMEDUP') })
       broadcast('refresh')
@@ -208,7 +208,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
   on('refresh', sendRest)
   on('back-online', sendRest)
 
-  // Whoever only reads a document leaves nothing behind.
+  // A document that is only read has no changes to save.
   leaveWhenSaved(() => (isEditable() ? saveAll() : allPromisesFinally()))
   saved.saveOnClosing()
 

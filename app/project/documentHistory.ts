@@ -17,7 +17,7 @@ export function documentHistory(records: DocumentRecords, isShown = false) {
   async function updateEventLog() {
     const { project } = records
     if (!isShown || !project?.id || isNewProject(project) || !isSignedIn()) return
-    // Nobody asked for it: the history keeps what it shows.
+    // A background request: without an answer the history keeps what it shows.
     const log = await projectService.getEventLog(keyOf(project)).catch(() => undefined)
     if (log && project === records.project) records.eventLog = log
     return log

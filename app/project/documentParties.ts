@@ -21,7 +21,7 @@ declare module '../core/events' {
 
 /** Whom a document is for, and the project that it belongs to. */
 export function documentParties({ records }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
-  /** Client or property could not be loaded. Nobody may take that for none. */
+  /** The document has a client or property that could not be loaded, which is not the same as having none. */
   function isClientMissing() {
     const { clientId, propertyId } = records.project ?? {}
     return (!!clientId && !records.client) || (!!propertyId && !records.property)

@@ -116,10 +116,10 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     }
-    // The browser announces a print that a script asks for too late to draw what is missing.
+    // For a print that a script starts, browsers send `beforeprint` too late for Vue to draw the missing lines.
     await nextTick()
     dispatchEvent(new Event('beforeprint'))
-    // What the wait lay over the page is gone by then.
+    // By then the overlay of the wait is removed, which would be printed too.
     setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
   }
 

@@ -123,7 +123,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   return {
     updateStatus, acceptEstimate, deleteProject, back,
-    /** While its form notes the position for a new status. */
+    /** The form is saving the position for a new status. */
     movesOn: () => movesOn,
     jobStatusItems: items([Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced], { [Done]: isOnlyAt }),
     materialListStatusItems: items([Draft, ToOrder, Ordered, Delivered, Blocked, Canceled],

@@ -15,7 +15,7 @@ export function imageWaits(isWaiting = false) {
   }
   const stop = () => ends.pop()?.()
 
-  /** Files and films hold nobody up. */
+  /** Only pictures are waited for, not files and films. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)
   const stopGap = (attachment?: Attachment) => { if (!attachment || waitForUpload(attachment)) stop() }
   return { start, stop, stopGap, waitForUpload }

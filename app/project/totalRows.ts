@@ -30,14 +30,14 @@ interface Place {
   isTemplate?: boolean
 }
 
-/** An amount has its place on the right. */
+/** Only percentages stand beside the label; a fixed amount stands in the column of amounts. */
 const percent = (rate?: number | null, mode?: MarkupMode | null) => (rate && mode !== MarkupMode.Amount ? rateText(rate) : undefined)
 
 /** From the subtotal to the balance. Clients never see the markup: for them it is part of the prices. */
 export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printPreview, isTemplate }: Place): TotalRow[] {
   const { projectTaxDetails, markupAmount, discountAmount, hasUnknownPrice } = totals
   const canOffer = !readOnly && !printPreview
-  // That of a single line counts, too: else nobody could follow the sum.
+  // Discounts of single lines count, too: without the row the sum would not add up.
   const hasDiscount = !!tax?.discount || !!discountAmount
   const taxes = projectTaxDetails.filter(({ rate }) => !readOnly || rate)
   const rows: TotalRow[] = []

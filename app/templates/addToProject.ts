@@ -13,8 +13,10 @@ type Id = number | string | null | undefined
 /** What was sent without an answer: sent again unchanged, it is merged once. */
 const unanswered = new WeakMap<Project, { content: string, key: string }>()
 
-/** Makes a template that was filled in a part of a document, or gives an element of it new answers. Answers that element; nothing when
- *  it has no name yet, or when it failed, which is shown. */
+/**
+ * Makes a template that was filled in a part of a document, or gives an element of it new answers. Answers that element; nothing when
+ * it has no name yet, or when it failed, which is shown.
+ */
 export async function addToProject(home: Project, template: Project, elementId?: Id) {
   const hasName = template.name || getElementName(template.design)
   if (!hasName || !template.design || (home.isTemplate && !isNewProject(home))) return undefined

@@ -18,8 +18,10 @@ interface Request {
   sent: () => void
 }
 
-/** A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. Its button may ask for
- *  proposals. */
+/**
+ * A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. Its button may ask for
+ * proposals.
+ */
 export function filledTemplate({ businessId, home, sent }: Request) {
   const view = reactive({ project: undefined as Project | undefined, error: '' })
 

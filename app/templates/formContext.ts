@@ -31,7 +31,7 @@ export const formKey: InjectionKey<FormProps> = Symbol('form')
 /** The form around a question, and how the question tells its answer. */
 export function useForm() {
   const form = inject(formKey)!
-  /** An answer is counted when it rests, not with each key. What people write in words is nobody else's business. */
+  /** The statistics count an answer once it is typed, not each key. Free text is never sent along. */
   const counting = debounceRunner(1000)
   function count({ id, propName, __type, value, values }: FormElement) {
     const answer = __type === ElementType.Text ? null : value ?? values?.join()

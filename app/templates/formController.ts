@@ -77,7 +77,7 @@ export function formController() {
   // Without it the template can't be edited from here.
   if (quaformId) formService.getHistory(quaformId).then(({ productMappingId }) => { view.productMappingId = productMappingId }, () => {})
 
-  // What stands beside it nobody waits for.
+  // The suggestions beside the template load in the background.
   if (!shell.iframe) {
     Promise.allSettled([
       formService.getAside(AsidePanel.AsideAdd), formService.getAside(AsidePanel.AsideRecommendations, undefined, quaformId),

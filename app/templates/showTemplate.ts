@@ -4,8 +4,10 @@ import { res } from '../core/texts/texts'
 import type { FilledTemplate, TemplateRequest } from '../project/documentEvents'
 import TemplateDialog from './TemplateDialog.vue'
 
-/** Lets the user fill in a template, or give an element of a document new answers: const filled = await showTemplate({ home, templateId })
- *  The element is in the document then. Nothing for "Cancel". */
+/**
+ * Lets the user fill in a template, or give an element of a document new answers: const filled = await showTemplate({ home, templateId })
+ * The element is in the document then. Nothing for "Cancel".
+ */
 export function showTemplate(request: TemplateRequest) {
   const { templateId, elementId } = request
   analyticsService.sendEvent('show-template', `projectId: ${templateId}, elementId:${elementId}`)

@@ -22,8 +22,10 @@ async function calcProject(project: Project, projectId: Id) {
   return { ...answer, design: project.design }
 }
 
-/** Calculates a template after each answer, without a wait: silentRebuild(-1, template). While one calculation runs, all later changes
- *  wait together for the next, so the newest answers count and `priceDirty` ends with them. */
+/**
+ * Calculates a template after each answer, without a wait: silentRebuild(-1, template). While one calculation runs, all later changes
+ * wait together for the next, so the newest answers count and `priceDirty` ends with them.
+ */
 export function silentRebuild(projectId: Id, project: Project): Promise<Calculation> {
   const begin = () => {
     project.priceDirty = true

@@ -92,7 +92,7 @@ export function templateEditController() {
 
   const typing = debounceRunner(750)
   const calculation = newestOnly()
-  /** The script is tried on the answers that stand there as defaults. Of what it does to them the template keeps nothing. */
+  /** Tries the script on the default answers of a copy; its changes to them are not kept. */
   async function calculate() {
     nameProperties()
     const isNewest = calculation()
@@ -100,7 +100,7 @@ export function templateEditController() {
       .then(() => undefined, (failure) => ({ text: getMessageFromRes(failure), line: failure.data?.line }))
     if (isNewest()) view.error = error
   }
-  /** Names the properties of the elements, which is no change of the author's. */
+  /** Names the properties of the elements. That must not count as a change of the author's. */
   function nameProperties() {
     isNaming = true
     buildData(project.design)
@@ -122,7 +122,7 @@ export function templateEditController() {
     view.opened = undefined
   }
 
-  /** A new picture has the address of the old one. */
+  /** A new picture has the address of the old one: a number in the query makes the browser load it. */
   const pictures = ref(0)
   const upload: Upload = {
     url: () => `upload/productpic?refId=${item.customItemId}`,

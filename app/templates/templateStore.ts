@@ -6,9 +6,11 @@ import { productService } from '../products/productService'
 import { followDesign } from '../project/designAnswers'
 import { projectService } from '../project/projectService'
 
-/** Stores a template, and the item by which the catalogue finds it. Whoever tries again goes on with what exists already.
- *    const store = templateStore()
- *    await store.save(project, item) */
+/**
+ * Stores a template, and the item by which the catalogue finds it. Whoever tries again goes on with what exists already.
+ *   const store = templateStore()
+ *   await store.save(project, item)
+ */
 export function templateStore() {
   const [onceProject, onceItem] = [createOnce(), createOnce()]
   let isRetry = false

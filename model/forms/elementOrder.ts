@@ -48,8 +48,10 @@ export function compareList(a: Path, b: Path) {
 
 interface Line { productId?: number | null, elementId?: number | null, order?: number | null }
 
-/** Puts the lines of a document in the order of its design, in place: first those outside every section, then each element's
- *  header (product 0) with its lines. */
+/**
+ * Puts the lines of a document in the order of its design, in place: first those outside every section, then each element's
+ * header (product 0) with its lines.
+ */
 export function sortItems<Lines extends Line[] | null | undefined>(root: Root, lines: Lines) {
   fixChildrenOrder(root)
   const paths = new Map([...walk(root)].map((path) => [path.at(-1)!.id, path.map((element) => element.order)]))

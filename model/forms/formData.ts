@@ -5,8 +5,10 @@ import type { FormElement } from './formElement'
 /** What scripts read of an element: its fields, and under their property names its children. */
 export type ElementData = Record<string, unknown>
 
-/** The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way, by their labels
- *  as long as the form is edited. With `keepNames` a script finds them where they were, though it has changed the label. */
+/**
+ * The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way, by their labels
+ * as long as the form is edited. With `keepNames` a script finds them where they were, though it has changed the label.
+ */
 export function buildData(root?: FormElement | null, { keepNames = false } = {}) {
   return root ? { form: withChildren(root, keepNames) } : undefined
 }

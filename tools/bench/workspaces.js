@@ -12,8 +12,10 @@ const line = (_, index) => ({ typeId: 1, customName: `Board ${index}`, inputQuan
 const lines = (count) => Array.from({ length: count }, line)
 const hours = [{ typeId: 1, customName: 'Labour', inputQuantity: 3, customQuantity: 3, customPrice: 60, unitCategory: 'time', unit: 'h' }]
 
-/** Workspaces with so many clients, items and estimates each, and one with large documents. A hundred come by the API, all others are
- *  copies of them. */
+/**
+ * Workspaces with so many clients, items and estimates each, and one with large documents. A hundred come by the API, all others are
+ * copies of them.
+ */
 export async function fillFolder(sizes) {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
   const { module: { createServer } } = await runnerImport('./server/core/createServer.ts')

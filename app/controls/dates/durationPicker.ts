@@ -20,8 +20,10 @@ export interface DurationPicker {
   close: () => void
 }
 
-/** Asks for a duration below a day:
- *  durationPicker({ caption, durationSec, onChangeDuration(picked) { job.seconds = picked.durationSec; picked.close() } }) */
+/**
+ * Asks for a duration below a day:
+ * durationPicker({ caption, durationSec, onChangeDuration(picked) { job.seconds = picked.durationSec; picked.close() } })
+ */
 export function durationPicker(request: DurationRequest) {
   const picked = request as PickedDuration
   const model: DurationPicker = reactive({

@@ -33,11 +33,11 @@ function quietly(act: () => unknown) {
 
 const sendOwn = (evt: 'event' | 'pageview', msg: string) => http.post('analytic', { cmd: 'send', evt, msg }).catch(() => {})
 
-/** Brings the web analytics tag into the page once nothing else waits for the line. The Android app counts by itself. */
+/** Adds the web analytics tag after the page has loaded. The Android app counts by itself. */
 function loadTag() {
   if (!isEnabled() || !settings.analyticsScript || nativeBridge.isNativeAndroid() || window.gtag) return
   const queue = window.dataLayer ??= []
-  // The tag tells commands from data by the type of this very object.
+  // The tag accepts a command only as an `arguments` object, not as an array.
   window.gtag = function () { queue.push(arguments) } // eslint-disable-line prefer-rest-params
   window.gtag('js', new Date())
   window.gtag('config', settings.analyticsId, window.DEBUG ? { debug_mode: true } : {})

@@ -5,7 +5,7 @@ import type { Language } from '../texts/texts'
 
 declare module '../events' {
   interface Events {
-    /** After a reload of the page nobody will know who is here. */
+    /** The sign-in could not be stored: a reload will sign the user out. */
     'storage-full': void
   }
 }
@@ -35,7 +35,7 @@ function readBrowser(key: string): unknown {
 
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
-/** What lists show at once on the next visit can be had again; what was written and not sent yet can't. */
+/** What may be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
 const spare = /^ls\.LocalCache-\d*-(?!unsent-)/
 
 function writeBrowser(key: string, value: unknown) {
@@ -122,7 +122,7 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  /** Addresses have no Spanish: whoever never chose a language, such as a client with a link, reads it where the browser does. */
+  /** Without a stored choice, such as for a client with a link, a Spanish browser gets Spanish: no address has the prefix /es. */
   getLang: () => (getValue('Lang') || (/^es\b/.test(globalThis.navigator?.language) ? 'es' : 'en')) as Language,
   getLangNoDefault: () => getValue('Lang') as Language | null,
   setLang: (language: Language) => setValue('Lang', language),
@@ -189,6 +189,6 @@ export const authPersistence = {
     memory.delete('Token')
     memory.delete('RefreshToken')
   },
-  /** Another tab signed in or out: what this one remembers is no longer true. */
+  /** After another tab has signed in or out, everything is read from the storage again. */
   forgetMemory: () => memory.clear(),
 }

@@ -2,7 +2,7 @@ import { createMemoryHistory, createWebHistory, type HistoryState } from 'vue-ro
 import { nativeBridge } from '../device/nativeBridge'
 import { backStack } from './backStack'
 
-// First in line: vue-router begins to listen with its history.
+// Added before vue-router's own listener, which comes with createWebHistory.
 globalThis.addEventListener?.('popstate', onStep)
 
 /** The browser's history, as vue-router keeps it. */
@@ -19,8 +19,8 @@ export function noteShown() {
 }
 
 /**
- * The browser's back has left the page before anybody hears of it. Where something lay over the page, that step is taken back,
- * and what lay there closes instead. So there must be a page to step back to: the first one gets a twin.
+ * Browsers tell of a step back after they have made it. Where a dialog lay over the page, that step is undone and the dialog closes
+ * instead. The first page of a visit has no entry to step back to, so it gets a second one, its twin.
  */
 export function preparePageBefore() {
   if (typeof window === 'undefined' || nativeBridge.isApp() || pages.state.back || pages.state.position !== shown) return
@@ -44,7 +44,7 @@ function onStep(event: PopStateEvent) {
     event.stopImmediatePropagation()
     window.history.go(Number(pages.state.position) - position)
   } else if (hasTwin) {
-    // Nobody steps back to see the same page again.
+    // The twin shows the same page: one step more.
     window.history.replaceState(event.state, '', pages.location)
     window.history.back()
   }

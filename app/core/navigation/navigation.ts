@@ -28,8 +28,8 @@ async function send() {
   const { fullPath } = router.resolve(to as never)
   const { key } = screen
   if (hold) held.add(fullPath)
-  // The running screen is one step of the history, whatever its address becomes: the way back must not open its past again.
-  await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router has said it.
+  // A change that keeps the running screen replaces its history entry, so that one step back leaves the screen.
+  await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router reports the failure itself.
   held.delete(fullPath)
   // A new screen is read from its top; on the way back the browser finds the place itself.
   if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0

@@ -58,7 +58,7 @@ export const screen = shallowReactive({
   cameBack: false,
 })
 
-/** Set by who is about to lead back; the browser's history tells the browser's own steps. */
+/** `back` is set just before a screen's back arrow navigates. The browser's own steps back are recognised by its history. */
 export const way = { back: false }
 
 /** Changes of the address that keep the running screen, on their way. */
@@ -111,7 +111,7 @@ router.afterEach((to, from, failure) => {
 
 // The screen's script did not come.
 router.onError((failure, to, from) => {
-  const again = () => router.push(to).catch(() => {}) // It comes back here.
+  const again = () => router.push(to).catch(() => {}) // A failure runs this handler again.
   // Without a first screen there is nothing to look at meanwhile, so the page goes on asking.
   if (!from.matched.length) return void setTimeout(again, 2000)
   endLoading()

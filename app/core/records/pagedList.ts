@@ -111,7 +111,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   }
 
   const heights = markRaw(place?.heights ?? [])
-  // A new screen begins at its top, which comes before the next frame.
+  // In the next frame: before that, navigation scrolls every new screen to its top.
   if (getCurrentInstance()) onMounted(() => place && requestAnimationFrame(() => window.scrollTo(0, place.scrollY)))
   if (!inDialog) beforeLeave(() => {
     places.set(name, { search: search.value, lists: lists.value, covered: covered.value, heights, scrollY: globalThis.scrollY ?? 0 })

@@ -17,8 +17,8 @@ const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.st
 
 /**
  * The one way of saving: a record as it is edited, beside what the server has of it.
- * A save names what changed and lays nothing else over what others changed meanwhile; saves go out one after the other; what the
- * server answers, such as ids and totals, fills in all that was not edited since; a failed save keeps its changes for the next one.
+ * A save sends only the fields that changed, so that others' changes stay; saves go out one after the other; what the server
+ * answers, such as ids and totals, fills in all that was not edited since; a failed save keeps its changes for the next one.
  */
 export function savedRecord<T extends { id?: unknown }>({ update, except = [], parts, inPlace = {} }: Saving<T>) {
   const record = ref() as Ref<T | undefined>

@@ -17,7 +17,7 @@ const state = pageState(() => ({ sent: 0 }))
 /** A page that fails again and again must not flood the server. */
 const limit = 25
 
-/** Past the road of all requests, so that its own faults can be reported. No answer is awaited. */
+/** By `fetch` and not by `http`, so that faults of `http` can be reported. No answer is awaited. */
 function sendError(report: Omit<ErrorReport, 'ver'>) {
   if (typeof window === 'undefined' || state.sent >= limit) return
   state.sent++
@@ -33,7 +33,7 @@ const send = (level?: 'WARN' | 'INFO') => (msg: string) => {
   console.log(`${level === 'WARN' ? 'Warning' : level ? 'Info' : 'Error'} reporting: `, msg)
 }
 
-/** What went wrong here and nobody can see, told to the server. Never put passwords or tokens into a text. */
+/** Tells the server about faults that the user does not see. Never put passwords or tokens into a text. */
 export const errorReporter = { errorMsg: send(), warnMsg: send('WARN'), infoMsg: send('INFO') }
 
 /** Queries can hold what no log may see. */

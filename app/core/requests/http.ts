@@ -31,7 +31,7 @@ async function send<T>(request: Request, replayed = false): Promise<Answer<T>> {
     note(refusal)
     if (!refusesToken(refusal)) throw refusal
     const renewed = !replayed && await hasNewToken(token)
-    // Nothing goes out in the name of somebody who came meanwhile.
+    // Another user has signed in meanwhile: the request is not sent in their name.
     if (userId !== authPersistence.getUserId()) throw refusal
     if (renewed) return send(request, true)
     askToSignIn(refusal, replayed)
@@ -77,7 +77,7 @@ async function hasNewToken(refused: string | null) {
     return true
   } catch (failure) {
     const { status } = failure as Answer
-    // A server out of reach or out of order has refused nothing, and nobody can sign in there either.
+    // Without an answer, or with a failure of the server, the token was not refused, and signing in would not help.
     if (status !== -1 && !(status >= 500)) return false
     note(failure as Answer)
     throw failure
@@ -106,7 +106,7 @@ function askToSignIn({ status, data, config }: Answer, replayed: boolean) {
 const dataOf = async <T>(request: Request) => (await send<T>(request)).data
 
 /**
- * The road of every request: its address, who asks (a guest gets a name with the first entry), a token that is renewed.
+ * Every request goes through here: it adds the address and the identity (a guest gets one with the first entry) and renews the token.
  * The four verbs answer the data alone.
  */
 export const http = {

@@ -21,7 +21,7 @@ function hold(entries: Map<string, Entry>, key: string, entry: Entry) {
  */
 export const httpCacheService = {
   async get<T>(url: string, query?: object) {
-    // An answer for somebody who has left goes where nobody reads it.
+    // Taken before the request: an answer for a user who has signed out goes into the old map, which is not read any more.
     const { entries, clearings } = cache
     const key = keyOf(url, query)
     const held = entries.get(key)

@@ -9,7 +9,7 @@ export function getMessagesFromRes(answer: Partial<Answer> & { errorMsg?: string
   return messages?.[0] ? messages : null
 }
 
-/** A script that did not come has no status: without a connection it counts as a request without an answer. */
+/** A script that could not be loaded fails without a status: without a connection it gets that of a request without an answer. */
 const statusOf = ({ status }: Answer) => status ?? (globalThis.navigator?.onLine === false ? -1 : undefined)
 
 /** What to tell a person about a failed answer, or about the first failed one of several. */

@@ -23,7 +23,7 @@ export async function fetchUserId(): Promise<string> {
 async function askForId() {
   try {
     const id = String(await http.get('guest'))
-    // Who signed in meanwhile keeps the own id.
+    // A user who has signed in meanwhile keeps their own id.
     if (!knownId()) {
       authPersistence.setGuestAuth(id)
       if (isSignedIn()) authPersistence.setUserId(id)
