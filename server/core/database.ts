@@ -1,4 +1,4 @@
-import { chmodSync, closeSync, mkdirSync, openSync } from 'node:fs'
+import { chmodSync, closeSync, existsSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
 import { plain } from '../../model/plain'
@@ -38,9 +38,12 @@ export function identifier(name: string) {
   return new Sql(name, [])
 }
 
-/** For its owner alone, also where an earlier version made it. */
+/**
+ * For its owner alone, also where an earlier version made it. A file that exists is not opened here: closing it would end the locks that a
+ * connection of this process still holds on it, and the database's own tools would then remove the log that the server writes to.
+ */
 function openFile(file: string) {
-  closeSync(openSync(file, 'a', 0o600))
+  if (!existsSync(file)) closeSync(openSync(file, 'a', 0o600))
   chmodSync(file, 0o600)
   return new DatabaseSync(file, { timeout: 1000 })
 }
