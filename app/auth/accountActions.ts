@@ -7,6 +7,7 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { navigateTo } from '../core/navigation/navigation'
 import type { SignInRequest } from '../core/user/signedIn'
 import { tokenRefresher } from '../core/requests/tokenRefresher'
+import { endPopup } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import type { AccountModel } from './accountForm'
 import { authService, type Provider } from './authService'
@@ -19,8 +20,13 @@ export async function logIn(userName: string, password: string, { returnUrl, ref
   const former = authPersistence.getUserId()
   await underWait(() => authService.logIn(userName, null, password))
   // Somebody else has no business on the screen of the former user.
-  if (refresh && (!former || former === authPersistence.getUserId())) broadcast('refresh')
-  else navigateTo(returnUrl || '/')
+  if (refresh && (!former || former === authPersistence.getUserId())) {
+    // What was refused for want of a sign-in is no news any more.
+    endPopup()
+    broadcast('refresh')
+  } else {
+    navigateTo(returnUrl || '/')
+  }
   authService.validateAppVersion()
 }
 
