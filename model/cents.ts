@@ -3,5 +3,5 @@ export const toCents = (amount: number | null | undefined) => whole((amount ?? 0
 
 export const toAmount = (cents: number) => cents / 100
 
-/** Rounds halves up. Binary dust is no part of a number: 1.005 * 100 is half a cent above 100. */
+/** Rounds halves up, also where the computer falls just short of the half: 1.005 * 100 gives 100.49999999999999. */
 export const whole = (cents: number) => Math.floor(cents + 0.5 + Math.abs(cents) * 4e-15)

@@ -24,7 +24,7 @@ export function bidTables(db: Database) {
   // Bids are taken up to the day `closesOn`.
   db.run(sql`create table if not exists bidrequest (
     project integer primary key references project on delete cascade, autoBid integer not null default 0, limitDays integer, closesOn text)`)
-  // A lead `waits` in the workspace of the request while nobody here has its address.
+  // A lead `waits` in the workspace of the request when no account has the address that it was sent to.
   db.run(sql`create table if not exists bidrecipient (
     id integer primary key autoincrement, request integer not null references project on delete cascade,
     email text collate nocase, business integer references workspace, notifiedOn text,
@@ -34,7 +34,7 @@ export function bidTables(db: Database) {
   db.run(sql`create index if not exists project_lead on project (status) where ${isLead}`)
 }
 
-/** Leads that lie with the request until somebody bids are in no list of the business that asks. */
+/** Leads that wait stand in no list of the business that asks. */
 export const isListed = sql`id not in (select lead from bidrecipient where waits and lead is not null)`
 
 /** The request that a lead is a copy of. */

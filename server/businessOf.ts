@@ -12,7 +12,7 @@ export const businessOf = (db: Database, project: number) =>
   businessIn(db, db.get<{ workspace: number }>(sql`select workspace from project where id = ${project}`)?.workspace ?? null)
 
 /** How clients may pay a business online. */
-export const takes = (business?: BusinessSettings) => ({
+export const onlinePayments = (business?: BusinessSettings) => ({
   stripeAllowed: !!(business?.stripePaymentAllowed && business.stripeUserId),
   paypalAllowed: !!(business?.payPalPaymentAllowed && business.merchantEmail),
 })

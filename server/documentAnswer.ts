@@ -1,6 +1,6 @@
 import type { Project } from '../model/documents/project'
 import { requestOf } from './bidStore'
-import { businessOf, takes } from './businessOf'
+import { businessOf, onlinePayments } from './businessOf'
 import type { House } from './core/house'
 import type { Ask } from './core/route'
 import { userName } from './user'
@@ -9,7 +9,7 @@ import { withoutMarkup } from './withoutMarkup'
 /** A document as the caller may see it. Its lines, up to thousands, come along unless they are not asked for. */
 export function readDocument(house: House, ask: Ask, id: unknown, { withItems = true } = {}): Project & { id: number } {
   const { db, documents, uploads } = house
-  const { replacedBy: _, dueDays: __, dueOn: ___, formerStatus: ____, ...seen } = documents.read(ask, id as string)
+  const { replacedBy, dueDays, dueOn, formerStatus, ...seen } = documents.read(ask, id as string)
   const isOwn = documents.isOwn(ask, seen.id)
   // A lead shows the business that asks.
   const sender = requestOf(db, seen.id) ?? seen.id
@@ -21,7 +21,7 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
     ...documents.lines.total(seen.id), images: uploads.images('project', seen.id),
     parentProjectName: documents.get(seen.parentProjectId)?.name,
     showroomId: business && documents.workspaceOf(sender), owner: userName(db, documents.get(sender)!.userId),
-    ...takes(business),
+    ...onlinePayments(business),
     ...withItems && { items: documents.sortedLines(seen) },
   }
   return isOwn ? answer : withoutMarkup(answer)

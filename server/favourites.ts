@@ -16,12 +16,12 @@ const favourite = record({
 export function favourites(house: House) {
   const { route, db } = house
   const stored = resource(house, 'favourite', { record: favourite, right: 'own', columns: ['position'] })
-  const list = (ask: MemberAsk) => stored.list(ask, { order: sql`position, id` }).items.map(({ position: _, ...rest }) => rest)
+  const list = (ask: MemberAsk) => stored.list(ask, { order: sql`position, id` }).items.map(({ position, ...rest }) => rest)
 
   route('GET userpreferredstores', 'user', list)
 
   route('POST userpreferredstores', 'account', (ask) => {
-    const { id: _, ...picked } = check(v.looseObject({ bannerId: optionalNumber, storeId: optionalNumber }), ask.body)
+    const { id, ...picked } = check(v.looseObject({ bannerId: optionalNumber, storeId: optionalNumber }), ask.body)
     const { bannerId = null, storeId = null } = picked
     if (!bannerId && !storeId) throw new Refusal(400, 'invalid', 'bannerId')
     const items = list(ask)

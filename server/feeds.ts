@@ -20,7 +20,7 @@ import { mailToClient, senderName, textToClient } from './share'
 const { Canceled, Deleted, Draft } = ProjectStatus
 
 /** What happened with a client's documents. */
-export interface FeedEvent {
+interface FeedEvent {
   eventType: ChatEventType.FeedEstimate | ChatEventType.FeedInvoice | ChatEventType.FeedPayment | ChatEventType.FeedRefund
   /** The name of the document and the id that opens it. */
   name?: string | null

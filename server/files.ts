@@ -25,8 +25,8 @@ export function files(db: Database, folder: string) {
     drop,
     /** Answers when the file is safely on disk. What was cut off leaves nothing. */
     async keep(content: Readable) {
-      // Nobody misses this row when it is lost with the power: the next file takes its number and its folder. To wait for the disk here
-      // would hold up all others while it is busy with photos.
+      // Does not wait for the disk, which would hold up all others while it writes photos. When the row is lost with the power, the next
+      // file takes its number and its folder.
       db.run(sql`pragma synchronous = normal`)
       const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
       db.run(sql`pragma synchronous = full`)

@@ -96,7 +96,7 @@ export function askerOf(house: House, lead: number, request: StoredDocument) {
   })).id
 }
 
-/** Whoever bids from a lead that nobody here had the address of has it from then on. */
+/** A lead for an address without an account stays with the request until somebody bids: then it moves to their workspace. */
 export function takeLead({ db }: House, { caller: { workspace, user } }: MemberAsk, lead: number) {
   db.run(sql`update project set workspace = ${workspace}, user = ${user} where id = ${lead}`)
   db.run(sql`update upload set workspace = ${workspace}, user = ${user}

@@ -76,4 +76,3 @@ export function lineStore(db: Database) {
   }
   return lines
 }
-export type Lines = ReturnType<typeof lineStore>

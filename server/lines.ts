@@ -74,7 +74,7 @@ export function lines(house: House) {
     const sent = check(sentLine, ask.body)
     const old = lines.get(project.id, ask.query.id ?? sent.id)
     if (!old) throw notFound()
-    const { id: _, name: __, custom: ___, order, ...fields } = sent
+    const { id, name, custom, order, ...fields } = sent
     const next: StoredLine = { ...old, ...fields, order: order ?? old.order }
     // No price of its own: the catalogue's counts, as the page had it.
     next.customPrice ??= sent.price

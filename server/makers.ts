@@ -42,7 +42,7 @@ export function makers(house: House) {
     return items.sort((a, b) => chosen.indexOf(a.id) - chosen.indexOf(b.id))
   }
   const linesOf = (id: number) => lines.of(id).filter((line) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete)
-  const plainLine = ({ elementId: _, groupName, itemSubGroupLevels, status, ...line }: ShoppingItem): ShoppingItem => line
+  const plainLine = ({ elementId, groupName, itemSubGroupLevels, status, ...line }: ShoppingItem): ShoppingItem => line
 
   const jobLine = ({ name }: StoredDocument, customPrice?: number): ShoppingItem =>
     ({ typeId: ItemType.Item, customName: name, customQuantity: 1, customPrice, custom: ShoppingItemOp.Add })

@@ -9,7 +9,7 @@ import { getBaseUrls } from '../model/documents/projectHelper'
 import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { floatToMoney } from '../model/money'
-import { businessOf, takes } from './businessOf'
+import { businessOf, onlinePayments } from './businessOf'
 import { cardProvider, newCode } from './cardProvider'
 import { convenienceFee } from './convenienceFee'
 import { sql } from './core/database'
@@ -95,7 +95,7 @@ export function payments(house: House) {
     if (documents.isOwn(ask, project.id)) checkMember(ask, project, charged)
     else checkPayer(project, payment, charged - fee)
 
-    const { stripeAllowed, paypalAllowed } = takes(businessOf(db, project.id))
+    const { stripeAllowed, paypalAllowed } = onlinePayments(businessOf(db, project.id))
     const isAllowed = { stripe: stripeAllowed, paypal: paypalAllowed, cash: true, check: true, debit: true }[paymentType]
     if (charged > 0 && !isAllowed) throw new Refusal(400, 'notPayable')
 

@@ -9,7 +9,7 @@ import { say } from './core/texts'
 import { issueToken } from './core/tokens'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
-import { leave } from './sending'
+import { freezeSent } from './sending'
 import { inLanguage } from './share'
 import { timeZoneOf, userInfo } from './user'
 
@@ -38,7 +38,7 @@ export function pdf(house: House) {
     const project = documents.get(id)!
     if (project.replacedBy || project.status === ProjectStatus.Deleted) return
     db.transaction(() => {
-      leave(house, project, ProjectStatus.Pending)
+      freezeSent(house, project, ProjectStatus.Pending)
       noteEvent(db, id, DocumentEvent.PdfMade)
     })
   }

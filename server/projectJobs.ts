@@ -80,7 +80,7 @@ function isWithin(date: string | null | undefined, start?: string, end?: string)
 }
 
 /** The jobs that stand in an invoice which goes on. */
-export const billedJobs = ({ db }: House, workspace: number) => db.all<{ id: number }>(sql`
+const billedJobs = ({ db }: House, workspace: number) => db.all<{ id: number }>(sql`
   select distinct cast(value as integer) as id from event join project as invoice on invoice.id = event.project
   where event.workspace = ${workspace} and eventType = ${DocumentEvent.JobSource} and invoice.typeId = ${ProjectType.Invoice}
   and invoice.status not in (${Deleted}, ${Canceled})`).map(({ id }) => id)

@@ -44,13 +44,13 @@ export function sending(house: House) {
 
   on(ShareAction.Permalink, (ask, project) => {
     const url = pageLink(house, ask, pageOf(ask, project))
-    leave(house, project, ProjectStatus.Pending)
+    freezeSent(house, project, ProjectStatus.Pending)
     noteEvent(db, project.id, DocumentEvent.LinkShared)
     return { url }
   })
   on(ShareAction.GetPermalink, (ask, project) => (project.shareId ? { url: pageLink(house, ask, pageOf(ask, project)) } : {}))
   on(ShareAction.Print, (_ask, project) => {
-    leave(house, project, ProjectStatus.Pending)
+    freezeSent(house, project, ProjectStatus.Pending)
     noteEvent(db, project.id, DocumentEvent.Printed)
   })
 
@@ -102,14 +102,14 @@ export function sending(house: House) {
   function send({ caller }: MemberAsk, project: StoredDocument, event: DocumentEvent, to?: string | null, contact?: object | false | null) {
     const client = contact ? clients.get(project.clientId) : undefined
     if (contact && client && isEditable(caller.rights.clients, client, caller.user)) clients.put(client.id, contact)
-    leave(house, project, project.typeId === ProjectType.BidResponse ? ProjectStatus.Bidded : ProjectStatus.Sent)
+    freezeSent(house, project, project.typeId === ProjectType.BidResponse ? ProjectStatus.Bidded : ProjectStatus.Sent)
     noteEvent(db, project.id, event, to)
     tellFeedOfDocument(house, documents.get(project.id)!)
   }
 }
 
 /** What the client gets stays as it was sent. Work in progress goes on. */
-export function leave({ documents }: House, project: StoredDocument, status: ProjectStatus) {
+export function freezeSent({ documents }: House, project: StoredDocument, status: ProjectStatus) {
   if (!freezesWhenSent(project)) return
   const isFresh = project.status === ProjectStatus.Draft || project.status === ProjectStatus.Failed
   documents.put(project.id, { isFrozen: true, ...isFresh && { status } })

@@ -1,4 +1,4 @@
-/** To so many decimals, halves up. Binary dust is no part of a number: 1.005 is half a cent above one. */
+/** To so many decimals, halves up, also where the computer falls just short of the half: 1.005 * 100 gives 100.49999999999999. */
 export function roundTo(value: number, decimals = 0) {
   const scale = 10 ** decimals
   return Math.round(Number((value * scale).toPrecision(15))) / scale

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
 import { plain } from '../../model/plain'
 
-/** A query or a piece of one; only sql`` and word() make them. */
+/** A query or a piece of one; only sql`` and identifier() make them. */
 class Sql {
   constructor(readonly text: string, readonly values: unknown[]) {}
 }

@@ -31,10 +31,10 @@ export interface Options {
 }
 
 /** What wants a look now: a room adds its entries by house.attention.push((ask) => [...]). */
-export type Attention = (ask: MemberAsk) => (FocusItem & { priority: FocusPriority })[]
+type Attention = (ask: MemberAsk) => (FocusItem & { priority: FocusPriority })[]
 
 /** The records that a share link opens besides its own, by the names of their kinds: { client: [7, 12], agenda: [3] } */
-export type Link = (shareId: string) => Record<string, unknown[]> | undefined
+type Link = (shareId: string) => Record<string, unknown[]> | undefined
 
 /** What records are kept with. Nothing of the server lives outside it, so several can run side by side. */
 export interface Frame {

@@ -20,7 +20,7 @@ export type Section = Extract<keyof UserProfile,
  *  - account: only who has signed in
  *  - owner: members read, the owner of the business changes
  *  - a section: members by their right in it */
-export type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
+type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
   caller?: Caller

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { sql, type Database } from './database'
 
 /** What a token opens: `entry` is the access token of an outside sign-in, which has no refresh token yet. */
-export type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'payments' | 'accounting' | 'print'
+type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'payments' | 'accounting' | 'print'
 
 export const newSecret = () => randomBytes(32).toString('base64url')
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')

@@ -11,7 +11,7 @@ import { check } from '../core/refusal'
 import type { ScriptResult } from './scriptRunner'
 
 /** What a calculation needs for one caller. */
-export interface Means {
+interface Means {
   run: (script: string, form: ElementData) => Promise<ScriptResult>
   /** The items of the catalogue that a selector names and the caller may see, the first ones first. */
   find: (selector: string) => ProductItem[]

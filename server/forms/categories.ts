@@ -6,7 +6,7 @@ import { say } from '../core/texts'
 import { tradesIn } from '../trades'
 
 /** A kind of item as a group within a trade: these ids begin with 1. */
-export const groupOf = (type: ProductType) => type + 1
+const groupOf = (type: ProductType) => type + 1
 
 /** The categories of the catalogue: the trades, each with its products and its services. */
 export function categories({ route }: House) {

@@ -28,7 +28,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
       env: {}, stdout: true, stderr: true, resourceLimits: { maxOldGenerationSizeMb: 128 },
     })
     worker.unref()
-    await answerOf(worker)
+    if (!await answerOf(worker)) throw new Error('The engine of the templates could not start')
     return worker
   }
 
