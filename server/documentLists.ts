@@ -5,13 +5,13 @@ import { ProjectStatus } from '../model/documents/projectStatus'
 import { ProjectType } from '../model/documents/projectType'
 import { FocusPriority } from '../model/focus'
 import { floatToMoney } from '../model/money'
-import { plain } from '../model/plain'
 import { requiredNumber } from '../model/record'
 import { closeLate, isListed } from './bidStore'
 import { sql, identifier } from './core/database'
 import type { House } from './core/house'
 import { check } from './core/refusal'
 import type { Section } from './core/route'
+import { holds } from './core/search'
 import { withoutEmpty } from './core/withoutEmpty'
 import type { StoredDocument } from './documentStore'
 import { markOverdue } from './overdue'
@@ -114,11 +114,8 @@ export function documentLists(house: House) {
   })
 
   /** Documents by their own names, and all of the clients that the text finds. */
-  function found(workspace: number, filter: string) {
-    const text = plain(filter)
-    return sql`(instr(found, ${text})
-      or clientId in (select id from client where workspace = ${workspace} and instr(found, ${text})))`
-  }
+  const found = (workspace: number, text: string) =>
+    sql`(${holds(text)} or clientId in (select id from client where workspace = ${workspace} and ${holds(text)}))`
 }
 
 /** A document as lists tell it. */

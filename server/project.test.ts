@@ -47,7 +47,7 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   expect(await visit()).toMatchObject({ description: 'Deck', owned: false, ownedSameTeam: false, estimatedCostWithTax: 504 })
   expect((await ask(`PUT project/${shareId}?modified=status|description`, { status: ProjectStatus.Accepted, description: 'Free' })).data)
     .toMatchObject({ status: ProjectStatus.Accepted, description: 'Deck' })
-  expect(mails().find((mail) => /^To: ann/m.test(mail))).toMatch(/Estimate 1 was accepted\r\n\r\nhttp\S+\/estimate\/1/)
+  expect(mails().find((mail) => /^To: ann/m.test(mail))).toMatch(/Estimate 1 was accepted\r\n\r\nFeld\r\n\r\nhttp\S+\/estimate\/1/)
 
   const sent = await read(id)
   const edited = await create({ ...sent, description: 'Deck and stairs', items: [...sent.items, { customName: 'Stairs', customQuantity: 1, customPrice: 96 }] }, '?overwrite=1')
@@ -77,7 +77,7 @@ test('numbers are given once; an invoice made from an estimate says so on both',
 
 test('lists have their tabs, and find documents by their clients', async () => {
   const { ann, create } = await contractor()
-  const { data: client } = await ann.ask('POST client', { name: 'Électra Roy' })
+  const { data: client } = await ann.ask('POST client', { name: 'Électra Roy', tel1: '(613) 555-0142' })
   await create({ customType: 'Roof' })
   await create({ clientId: client.id })
   await create({ typeId: ProjectType.WorkJob, name: 'Gutters' })
@@ -87,7 +87,7 @@ test('lists have their tabs, and find documents by their clients', async () => {
     return Object.entries(tabs).map(([tab, { items }]) => `${tab} ${items.map(({ id }) => id)}`).join('; ')
   }
   expect(await ids('estimates')).toBe('focus 2; all 2,1; template ')
-  expect(await ids('estimates?filter=electra')).toBe('found 2')
+  for (const text of ['electra', '613-555 0142']) expect(await ids(`estimates?filter=${text}`)).toBe('found 2')
   expect(await ids(`estimates?statusFilter=${ProjectStatus.Archived}`)).toBe('found 1')
   expect(await ids('workorders?statusFilter=-1')).toBe('found 3')
   await ann.ask('DELETE project/2')
@@ -100,6 +100,7 @@ test('strangers and members without the right get nothing, by whatever id', asyn
   const { ask, person, employ, ann, create } = await contractor()
   const { id } = await create({ items: lines })
   const { id: job } = await create({ typeId: ProjectType.WorkJob })
+  for (const document of [id, job]) await ann.ask('POST share', { action: 4, id: document })
   const { data: client } = await ann.ask('POST client', { name: 'Feld' })
   const [bob, member] = [await person('bob@example.com'), await person('member@example.com')]
   const requests = [`GET project/${id}`, `GET shoppingitem?projectId=${id}`, `GET eventlog/${id}`, `PUT project/${id}`, `POST shoppingitem?projectId=${id}`,
@@ -126,6 +127,8 @@ test('strangers and members without the right get nothing, by whatever id', asyn
   expect((await member.ask(`PUT project/${job}`, { name: 'x' })).status).toBe(403)
   expect((await member.ask('POST project', { typeId: ProjectType.WorkJob })).status).toBe(403)
   expect((await member.ask('GET estimates')).status).toBe(403)
+  expect((await member.ask(`GET projectselector/${id}`)).data).toEqual({})
+  expect((await member.ask('GET eventlog?type=1002')).data).toHaveLength(1)
 })
 
 test('a link lets its holder neither stop a job nor read what was deleted', async () => {

@@ -1,7 +1,6 @@
 import { chmodSync, closeSync, existsSync, mkdirSync, openSync } from 'node:fs'
 import { join } from 'node:path'
 import { DatabaseSync, type StatementSyncInstance } from '@photostructure/sqlite'
-import { plain } from '../../model/plain'
 
 /** A query or a piece of one; only sql`` and identifier() make them. */
 class Sql {
@@ -64,9 +63,6 @@ export function openDatabase(folder: string) {
     close()
     throw new Error(`${file}: ${(failure as Error).message}`)
   }
-  // holds(name, 'electricite') finds "Électricité Roy"; order by plain(name) puts it between "Eaton" and "Faber".
-  sqlite.function('plain', { deterministic: true }, plain)
-  sqlite.function('holds', { deterministic: true }, (text: unknown, part: unknown) => Number(plain(text).includes(plain(part))))
 
   const statements = new Map<string, StatementSyncInstance>()
   function prepare({ text }: Sql) {

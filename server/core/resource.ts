@@ -1,11 +1,12 @@
 import * as v from 'valibot'
 import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
-import { plain } from '../../model/plain'
 import { requiredNumber } from '../../model/record'
 import { sql, identifier, type Sql } from './database'
 import type { Frame } from './frame'
+import { recordTable, type Columns } from './recordTable'
 import { check, forbidden, notFound, Refusal } from './refusal'
 import type { Ask, RouteOptions, Section } from './route'
+import { holds } from './search'
 import { newSecret } from './tokens'
 import { withoutEmpty } from './withoutEmpty'
 
@@ -17,17 +18,12 @@ type Entry<Fields extends v.ObjectEntries> = Output<Fields> & Own
 /** `ask` is missing when the server changes a record by itself. */
 interface Save<Fields extends v.ObjectEntries> { ask?: Ask, old?: Entry<Fields>, next: Output<Fields> }
 
-interface Kind<Fields extends v.ObjectEntries> extends RouteOptions {
+interface Kind<Fields extends v.ObjectEntries> extends RouteOptions, Columns {
   record: v.ObjectSchema<Fields, undefined>
   /** The section whose right members need, or 'own' where each user has only theirs. Without it all of a workspace share them. Where
    *  a column decides: { column: 'typeId', sections: { [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices' } } */
   right?: Section | 'own' | { column: keyof Fields & string, sections: Record<number, Section> }
-  /** The fields that `where` and `order` of lists name. */
   columns?: (keyof Fields & string)[]
-  /** Set where lists show the newest records first, so that a page is found without looking at all of them. */
-  newestFirst?: true
-  /** The fields in which a search looks. Together they are the column `found`, without case and accents, the first one in front: so
-   *  order: sql`found` sorts a list by name. */
   search?: (keyof Fields & string)[]
   /** Fields that only the server writes; those that `answer` adds belong here too. Requests cannot change them. */
   computed?: string[]
@@ -89,11 +85,6 @@ const pick = (entry: object, fields: string[], taken = true) =>
   Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field) === taken))
 const without = (entry: object, fields: string[]) => pick(entry, fields, false)
 
-/** What a search looks through. The digits of a phone number are found however it was written. */
-const foundText = (values: unknown[]) => plain(values.flatMap((value) => (isNumber(value) ? [value, digitsOf(value)] : [value])).join('\n'))
-const digitsOf = (text: unknown) => String(text).replace(/\D/g, '')
-const isNumber = (text: unknown) => /^[\d\s().+-]+$/.test(String(text)) && /\d/.test(String(text))
-
 /** The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
  *  published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
  *
@@ -118,50 +109,13 @@ const isNumber = (text: unknown) => /^[\d\s().+-]+$/.test(String(text)) && /\d/.
  *  A room whose records belong to those of another asks for them first: clients.own(ask, clientId). */
 export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: string, kind: Kind<Fields>) {
   const { db, tables, route, links } = frame
-  const { record, right, columns = [], search = [], computed = [], shared, parts, bodyLimit = 65_536 } = kind
-  const table = sql`"${identifier(name)}"`
+  const { record, right, computed = [], shared, parts, bodyLimit = 65_536 } = kind
+  const { table, foundIn } = recordTable(db, name, kind)
+  tables.push(table)
 
   type Content = Output<Fields>
   type Whole = Entry<Fields>
   type Id = string | number | null | undefined
-
-  function createTable() {
-    db.transaction(() => {
-      db.run(sql`create table if not exists ${table} (
-        id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
-        found text not null default '', share text unique, data text not null)`)
-      const present = db.all<{ name: string }>(sql`select name from pragma_table_xinfo(${name})`).map((column) => column.name)
-      // The tables of the first versions could not be searched.
-      if (!present.includes('found')) {
-        db.run(sql`alter table ${table} add column found text not null default ''`)
-        db.run(sql`drop index if exists "${identifier(`${name}_list`)}"`)
-      }
-      const missing = columns.filter((field) => !present.includes(field)).map(identifier)
-      for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
-      // One index over all of them, so that no list has to open the records that it leaves out.
-      const index = sql`"${identifier(`${name}_${kind.newestFirst ? 'newest' : 'list'}`)}"`
-      const start = kind.newestFirst ? sql`workspace, id, found, user` : sql`workspace, found, user`
-      const listed = columns.map(identifier).reduce((before, field) => sql`${before}, "${field}"`, start)
-      if (missing.length) db.run(sql`drop index if exists ${index}`)
-      db.run(sql`create index if not exists ${index} on ${table} (${listed})`)
-      findAnew()
-    })
-  }
-
-  /** Records that were stored when a search looked in other fields. */
-  function findAnew() {
-    db.run(sql`create table if not exists searched (name text primary key, fields text not null)`)
-    const fields = search.join()
-    if (db.get<{ fields: string }>(sql`select fields from searched where name = ${name}`)?.fields === fields) return
-    for (const { id, data } of db.all<Row>(sql`select id, data from ${table}`)) {
-      db.run(sql`update ${table} set found = ${foundIn(JSON.parse(data))} where id = ${id}`)
-    }
-    db.run(sql`insert or replace into searched values (${name}, ${fields})`)
-  }
-
-  const foundIn = (entry: Content) => foundText(search.map((field) => entry[field as keyof Content]).filter(Boolean))
-  tables.push(table)
-  createTable()
 
   function rightOf({ caller }: Ask, entry: Content) {
     if (right === 'own') return AccessRight.UserOnly
@@ -287,9 +241,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       const query = withoutEmpty(ask.query)
       const { filter, statusFilter, userIdFilter } = check(wishes, query)
       const part = check(page, { take, ...query })
-      const number = filter && isNumber(filter) ? digitsOf(filter) : undefined
       const narrow = sql`(${where}) and ${userIdFilter === undefined ? sql`1` : sql`user = ${userIdFilter}`}
-        and ${filter ? sql`(instr(found, ${plain(filter)}) or instr(found, ${number}))` : sql`1`}`
+        and ${filter ? holds(filter) : sql`1`}`
       const present = deleted === undefined ? sql`1` : sql`status is not ${deleted}`
       const ofStatus = statusFilter === undefined || statusFilter === -1 ? present : sql`status = ${statusFilter}`
 

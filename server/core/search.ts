@@ -1,0 +1,13 @@
+import { plain } from '../../model/plain'
+import { sql } from './database'
+
+const isNumber = (text: unknown) => /^[\d\s().+-]+$/.test(String(text)) && /\d/.test(String(text))
+const digitsOf = (text: unknown) => String(text).replace(/\D/g, '')
+
+/** What a search looks through. The digits of a phone number are found however it was written. */
+export const foundText = (values: unknown[]) =>
+  plain(values.filter(Boolean).flatMap((value) => (isNumber(value) ? [value, digitsOf(value)] : [value])).join('\n'))
+
+/** Whether the column `found` of a record holds this text. */
+export const holds = (text: string) =>
+  sql`(instr(found, ${plain(text)}) or instr(found, ${isNumber(text) ? digitsOf(text) : undefined}))`
