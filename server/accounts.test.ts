@@ -95,7 +95,9 @@ test('one address cannot fill the server with guests, and settings cannot grow f
 })
 
 test('an invented address counts only when a proxy nearby has written it', async () => {
-  const { app } = await testHouse({ address: 'https://bildora.example' })
+  const { app, person } = await testHouse({ address: 'https://bildora.example' })
+  // To refuse somebody unknown takes as long as on a real server.
+  await person('ann@example.com')
   const guess = (remoteAddress: string) => Promise.all(Array.from({ length: 12 }, async (_, i) => (await app.inject({
     method: 'POST', url: '/vostrand/Token', remoteAddress, headers: { 'x-forwarded-for': `8.8.8.${i}` }, payload: { username: 'ann', password: 'guess' },
   })).statusCode))
