@@ -68,7 +68,7 @@ export function clientController() {
         create('new-job', res('QV.SMCREATEJOB'), jobs),
       ].filter(({ isShown }) => isShown)
     },
-    save: whenSaved(back),
+    save: view.saveAndLeave,
     openContacts: () => showContacts({ parentClientId: view.record!.id!, readOnly: view.isReadOnly }),
     openProperties: () => showProperties({ parentClientId: view.record!.id!, readOnly: view.isReadOnly }),
     allowClientProperties: () => getUserProfile().allowClientProperties,

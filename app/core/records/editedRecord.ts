@@ -38,7 +38,7 @@ interface Options<T> {
 /**
  * The record of a screen: loads the one that the address names, or begins a new one.
  *   const view = editedRecord<Client>(clientService, { path: '/client', id: addressParams().clientId, back })
- * The screen's button "Save" calls `view.save()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
+ * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
   const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption } = options
@@ -78,6 +78,9 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   /** Says what failed and raises it again, so that whoever goes on after saving doesn't. */
   const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch(handleError)
 
+  /** For a button "Save": stores the record, then leaves its screen. */
+  const saveAndLeave = () => save().then(back, () => {}) // A failure is shown already.
+
   async function remove() {
     const confirmMsg = deleteQuestion(record.value?.name)
     if (!await confirmDelete({ caption: deleteCaption && res(deleteCaption), confirmMsg })) return
@@ -102,7 +105,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   load()
 
   const view = reactive({
-    record, isLoaded, isNew, save, remove, back,
+    record, isLoaded, isNew, save, saveAndLeave, remove, back,
     isChanged: computed(saved.isChanged),
     isReadOnly: computed(() => !!record.value?.id && !isEditable(right?.(), record.value, authPersistence.getUserId())),
     /** A field that saves itself waits for this, and tries again when it fails. */
