@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { isEditable } from '../model/accessRights'
+import { findCurrency } from '../model/currencies'
 import type { Tax } from '../model/documents/tax'
 import { projectRecord, type Project } from '../model/documents/project'
 import { styleTemplate } from '../model/documents/documentStyle'
@@ -20,7 +21,7 @@ import { contentFields } from './documentRules'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { scheduleCopy } from './paymentSchedules'
-import { settingsOf } from './user'
+import { settingsOf, userInfo } from './user'
 
 const uploadTypes = ['project', 'form', 'template', 'scrub-contractor', 'scrub-client']
 /** What a posted record says; what it leaves out stays as the document has it. */
@@ -107,13 +108,17 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
 
 /** What a document of this business begins with; a contract only when it is a new estimate or invoice. */
 export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
-  const { tax, account } = db.get<{ tax: string | null, account: string | null }>(sql`
-    select tax, business ->> 'stripeUserId' as account from workspace where id = ${caller.workspace}`)!
+  const { tax, account, merchantCurrency } = db.get<{ tax: string | null, account: string | null, merchantCurrency: string | null }>(sql`
+    select tax, business ->> 'stripeUserId' as account, business ->> 'merchantCurrency' as merchantCurrency
+    from workspace where id = ${caller.workspace}`)!
   const { template, currency } = settingsOf(db, caller.user)
+  const { country } = userInfo(db, caller.user)
   const contract = typeId === ProjectType.Estimate || typeId === ProjectType.Invoice ? defaultContract(db, caller.workspace) : undefined
   return {
     tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined,
-    template: template && styleTemplate(template), currency, ...contract,
+    template: template && styleTemplate(template), ...contract,
+    // The client's page knows no other: who never chose one sees that of the country.
+    currency: currency ?? merchantCurrency ?? (country ? findCurrency(null, country).code : undefined),
   }
 }
 

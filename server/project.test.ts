@@ -15,7 +15,7 @@ async function contractor() {
 }
 
 test('a new document takes what the business has and nothing that only the server knows', async () => {
-  const { ann, create } = await contractor()
+  const { ann, create, person } = await contractor()
   await ann.ask('PUT tax', { details: [{ enable: true, name: 'GST', rate: 5 }] })
   await ann.ask('PUT user', { currency: 'CAD', template: { code: 'boxed', color: '#27692b' } })
   const estimate = await create({ typeId: 0, status: ProjectStatus.Paid, isFrozen: true, paidAmount: 99, shareId: 'x', signClient: { scrubId: 1 }, items: lines })
@@ -27,6 +27,12 @@ test('a new document takes what the business has and nothing that only the serve
   for (const field of ['shareId', 'paidAmount']) expect(estimate[field]).toBeUndefined()
   expect(estimate.signClient).toBeNull()
   expect((await create({ typeId: ProjectType.Project })).status).toBe(ProjectStatus.Todo)
+
+  // Who never chose a currency has that of the country, and clients read the same.
+  const ben = await person('ben@example.com')
+  await ben.ask('PUT geolocation', { country: 'Canada' })
+  const { data: { id } } = await ben.ask('POST project', { typeId: 0 })
+  expect((await ben.ask(`GET project/${id}`)).data.currency).toBe('CAD')
 })
 
 test('sending freezes, an edit makes a new version, and the old link shows what was sent', async () => {
