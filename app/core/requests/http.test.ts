@@ -58,6 +58,13 @@ test('a request carries address, identity, language and body', async () => {
   expect(String(sent[2].body)).toBe('username=Zo%C3%A9+%26+co')
 })
 
+test('what is deleted again, since the first answer got lost, counts as deleted', async () => {
+  authPersistence.setToken('t1')
+  serve((path) => (path === 'client/7' ? 404 : 403))
+  expect(await http.delete('client/7')).toBeUndefined()
+  await expect(http.delete('client/8')).rejects.toMatchObject({ status: 403 })
+})
+
 test('the phone apps have a door of their own', async () => {
   serve(() => 200)
   window.qv = { isApp: () => true, apiVersion: () => 'v2', getPersistence: () => null, setPersistence: () => {} }

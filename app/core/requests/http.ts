@@ -44,7 +44,7 @@ const refusesToken = ({ status, data, config }: Answer) =>
 
 /** Statistics may be blocked, a picture may be gone, a request called back: the connection is fine. */
 const isLostConnection = ({ status, statusText, config }: Answer) =>
-  (status === 404 && !config.url.startsWith('uploads/')) || (status === -1 && statusText !== 'abort' && config.url !== 'analytic')
+  (status === 404 && config.method !== 'DELETE' && !config.url.startsWith('uploads/')) || (status === -1 && statusText !== 'abort' && config.url !== 'analytic')
 
 /** What a failure means for the whole application. */
 function note(failure: Answer) {
@@ -114,5 +114,9 @@ export const http = {
   get: <T>(url: string, query?: object) => dataOf<T>({ url, query }),
   post: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'POST', body, query }),
   put: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'PUT', body, query }),
-  delete: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'DELETE', body, query }),
+  /** What is gone already was deleted: the answer to the first try got lost. */
+  delete: <T>(url: string, body?: unknown, query?: object) => dataOf<T>({ url, method: 'DELETE', body, query }).catch((failure: Answer) => {
+    if (failure.status !== 404) throw failure
+    return undefined as T
+  }),
 }
