@@ -31,4 +31,6 @@ export function eventTable(db: Database) {
     createdOn text not null, eventType integer not null, value text)`)
   db.run(sql`create index if not exists event_project on event (project)`)
   db.run(sql`create index if not exists event_type on event (workspace, eventType)`)
+  // Finds what was made from a document: its id is the value of their first event.
+  db.run(sql`create index if not exists event_value on event (value, eventType)`)
 }
