@@ -19,6 +19,9 @@ export const isSent = ({ status }: StoredDocument) => sent.some((one) => one ===
 /** ProjectType.Lead, written out: an index of a part of a table serves only queries that name this part by the same text. */
 const isLead = sql`typeId = 50`
 
+/** Businesses that anybody may ask for a bid. */
+export const isInDirectory = sql`business ->> 'publishedOnDirectory'`
+
 /** Whom requests for proposal go to. What a recipient gets is a copy, the lead; where the lead stands, the recipient stands. */
 export function bidTables(db: Database) {
   // Bids are taken up to the day `closesOn`.
@@ -31,6 +34,7 @@ export function bidTables(db: Database) {
     lead integer unique references project on delete set null, waits integer not null default 0)`)
   db.run(sql`create index if not exists bidrecipient_request on bidrecipient (request)`)
   db.run(sql`create index if not exists bidrecipient_waits on bidrecipient (lead) where waits`)
+  db.run(sql`create index if not exists workspace_directory on workspace (id) where ${isInDirectory}`)
   db.run(sql`create index if not exists project_lead on project (status) where ${isLead}`)
 }
 

@@ -7,7 +7,7 @@ import { emailValidator } from '../model/emailValidator'
 import { ElementType } from '../model/forms/elementType'
 import { allElements } from '../model/forms/elementTree'
 import { requiredNumber, id, optionalNumber } from '../model/record'
-import { bidOf, bidTables, closeLate, followBids, isOpen, isSent, leadOf, requestOf } from './bidStore'
+import { bidOf, bidTables, closeLate, followBids, isInDirectory, isOpen, isSent, leadOf, requestOf } from './bidStore'
 import { businessIn } from './businessOf'
 import { attempts } from './core/attempts'
 import { nearestFirst } from './core/cities'
@@ -150,7 +150,7 @@ export function bids(house: House) {
     const [place] = placed([clients.get(client), businessIn(db, own)])
     const listed = db.all<{ id: number, latitude: number | null, longitude: number | null }>(sql`
       select id, business ->> 'latitude' as latitude, business ->> 'longitude' as longitude from workspace
-      where business ->> 'publishedOnDirectory' and id <> ${own}
+      where ${isInDirectory} and id <> ${own}
         and id not in (select business from bidrecipient where request = ${request.id} and business is not null)`)
     const nearest = place ? nearestFirst(placed(listed), place) : listed
     for (const { id } of nearest.slice(0, mostLocal)) db.run(sql`insert into bidrecipient (request, business) values (${request.id}, ${id})`)

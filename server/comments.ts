@@ -20,6 +20,7 @@ const comment = v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(81
 export function comments(house: House) {
   const { route, clients, documents } = house
   const notes = resource(house, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })
+  house.db.run(sql`create index if not exists comment_project on comment (projectId)`)
 
   function read(ask: Ask, where: Sql) {
     const who = people(house, ask)

@@ -44,10 +44,10 @@ export function feeds(house: House) {
   /** The feed begins when it is first shared, with what the client was sent before. */
   function activate(ask: Ask, clientId: number) {
     if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
-    const { shareId } = clients.own(ask, clientId).entry
+    const { workspace, entry: { shareId } } = clients.own(ask, clientId)
     if (shareId) return shareId
     const link = clients.share(ask, clientId)
-    const sent = documents.find(sql`clientId = ${clientId} and share is not null and replacedBy is null
+    const sent = documents.find(sql`workspace = ${workspace} and clientId = ${clientId} and share is not null and replacedBy is null
       and status not in (select value from json_each(${[Draft, Canceled, Deleted]})) order by data ->> 'statusModifiedOn'`)
     for (const project of sent) tellFeedOfDocument(house, project, project.statusModifiedOn)
     return link

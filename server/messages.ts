@@ -43,7 +43,7 @@ export function messageTable(db: Database) {
     id integer primary key autoincrement, user integer not null references user, receiver integer references user,
     channel integer, client integer, fromClient integer not null default 0, msg text, uploadGroup integer, createdOn text not null,
     readOn text, errorMsg text, errorReadOn text, eventType integer, event text)`)
-  db.run(sql`create index if not exists message_sender on message (user, receiver) where receiver is not null`)
+  db.run(sql`create index if not exists message_user on message (user, receiver)`)
   db.run(sql`create index if not exists message_receiver on message (receiver, user) where receiver is not null`)
   db.run(sql`create index if not exists message_channel on message (channel) where channel is not null`)
   db.run(sql`create index if not exists message_client on message (client) where client is not null`)

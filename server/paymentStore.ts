@@ -45,6 +45,8 @@ export function paymentStore({ db, documents, tables }: House) {
     project integer not null references project, type text not null, charged integer not null, fee integer not null, tip integer not null,
     paidOn text not null, approved integer not null, secret text unique, code text, name text, description text)`)
   db.run(sql`create index if not exists payment_project on payment (project)`)
+  db.run(sql`create index if not exists payment_workspace on payment (workspace)`)
+  db.run(sql`create index if not exists payment_open on payment (paidOn) where not approved`)
   tables.push(sql`payment`)
 
   /** What isn't approved within a day was given up. */

@@ -43,8 +43,10 @@ export function uploadStore(db: Database) {
   db.run(sql`create index if not exists upload_list on upload (workspace, number)`)
   db.run(sql`create index if not exists upload_key on upload (uploadKey)`)
   db.run(sql`create index if not exists upload_file on upload (file)`)
+  db.run(sql`create index if not exists upload_ref on upload (ref)`)
   db.run(sql`create table if not exists uploadgroup (
     id integer primary key, workspace integer not null references workspace, user integer not null references user, clientId integer)`)
+  db.run(sql`create index if not exists uploadgroup_workspace on uploadgroup (workspace)`)
   db.run(sql`create table if not exists drawing (
     id integer primary key, upload integer not null unique references upload (id) on delete cascade, type text not null, data text not null)`)
 

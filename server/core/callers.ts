@@ -25,6 +25,7 @@ export function callerTables(db: Database) {
   db.run(sql`create table if not exists member (
     workspace integer not null references workspace, user integer not null references user,
     role integer not null, profile text not null default '{}', primary key (workspace, user))`)
+  db.run(sql`create index if not exists member_user on member (user)`)
 }
 
 const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id

@@ -13,6 +13,7 @@ export function tokenTable(db: Database) {
     hash text primary key, user integer not null references user, purpose text not null, expiresOn integer not null, refresh text)`)
   if (!db.get(sql`select 1 from pragma_table_info('token') where name = 'refresh'`)) db.run(sql`alter table token add column refresh text`)
   db.run(sql`create index if not exists token_expires on token (expiresOn)`)
+  db.run(sql`create index if not exists token_refresh on token (refresh)`)
 }
 
 /** A new token for somebody; only its hash is kept. An access token belongs to the refresh token of the same sign-in. */
@@ -26,7 +27,7 @@ export function issueToken(db: Database, user: number, purpose: Purpose, seconds
 
 /** Ends a sign-in with all the access tokens that came of it. */
 export function endSignIn(db: Database, refresh: string) {
-  db.run(sql`delete from token where ${hashOf(refresh)} in (hash, refresh)`)
+  db.run(sql`delete from token where hash = ${hashOf(refresh)} or refresh = ${hashOf(refresh)}`)
 }
 
 /** Whose token it is, while it is valid. */

@@ -9,10 +9,9 @@ import type { Ask } from '../core/route'
 
 /** A row of templates that the caller may fill in, those used most first: the own ones, or public ones too. None when there are none. */
 export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
-  const uses = new Map(db.all<{ project: number, uses: number }>(sql`select project, uses from templateuse`).map((row) => [row.project, row.uses]))
-  const found = items.find(ask, { selector, take: 100 })
-    .toSorted((a, b) => (uses.get(b.projectId!) ?? 0) - (uses.get(a.projectId!) ?? 0)).slice(0, 10)
-  const tiles = found.map((item) => {
+  const usesOf = (template: number) => db.get<{ uses: number }>(sql`select uses from templateuse where project = ${template}`)?.uses ?? 0
+  const found = items.find(ask, { selector, take: 100 }).map((item) => ({ item, uses: usesOf(item.projectId!) }))
+  const tiles = found.sort((a, b) => b.uses - a.uses).slice(0, 10).map(({ item }) => {
     const { label, imageId } = items.productOf(ask, item)
     return {
       type: 'form', title: label, action: 'open-form', url: `template/${item.projectId}`, options: { projectId: item.projectId! },
