@@ -56,8 +56,10 @@ export function client({ route, db, clients, documents }: House) {
     })
   }
 
-  /** One client becomes a contact of another, who gets all that belonged to them. The feed stays with the contact: its link must
-   *  not open what is written to somebody else. */
+  /**
+   * One client becomes a contact of another, who gets all that belonged to them. The feed stays with the contact: its link must
+   * not open what is written to somebody else.
+   */
   route('POST mergeclient', 'clients', (ask) => {
     const { clientId, clientDestId } = check(merge, ask.body)
     const [from, to] = [clients.own(ask, clientId).entry, clients.own(ask, clientDestId).entry]

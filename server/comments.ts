@@ -15,8 +15,10 @@ const noteRecord = record({
 })
 const comment = v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(8192)) })
 
-/** What people write about a document, and the private notes of a business about its clients: one list, which screens show as comments
- *  or as messages. */
+/**
+ * What people write about a document, and the private notes of a business about its clients: one list, which screens show as comments
+ * or as messages.
+ */
 export function comments(house: House) {
   const { route, clients, documents } = house
   const notes = resource(house, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })

@@ -5,8 +5,10 @@ import type { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { sql, type Database } from './core/database'
 
-/** Files as they came, each in a folder of its own beside what is made of it. Its row stands before its first byte, so whatever
- *  a sudden end leaves behind is a row without an upload, and goes at the next start. */
+/**
+ * Files as they came, each in a folder of its own beside what is made of it. Its row stands before its first byte, so whatever
+ * a sudden end leaves behind is a row without an upload, and goes at the next start.
+ */
 export function files(db: Database, folder: string) {
   mkdirSync(folder, { recursive: true })
   const unused = sql`not exists (select 1 from upload where file = file.id)`

@@ -17,8 +17,10 @@ interface Selected {
   name: string
 }
 
-/** ".4" and ".4:1" are a category, "#7" an item, "type(1)" all services. An item stands in the category that it is filed under, and in
- *  those of its trades, which have a group for each type of item. */
+/**
+ * ".4" and ".4:1" are a category, "#7" an item, "type(1)" all services. An item stands in the category that it is filed under, and in
+ * those of its trades, which have a group for each type of item.
+ */
 function reference(text: string) {
   const [, product, group] = /^\.(\d+)(?::(\d+))?$/.exec(text) ?? []
   if (product) {

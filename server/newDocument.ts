@@ -128,8 +128,10 @@ function addLines({ documents, items: catalogue }: House, ask: MemberAsk, projec
   documents.lines.count(project.id, project)
 }
 
-/** An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
- *  lies over the one that stays. So payments, jobs and appointments still belong to it. */
+/**
+ * An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
+ * lies over the one that stays. So payments, jobs and appointments still belong to it.
+ */
 function newVersion(house: House, ask: MemberAsk, old: StoredDocument, sent: Project) {
   const { db, documents, uploads } = house
   documents.current(ask, old.id)

@@ -5,8 +5,10 @@ import type { Ask } from './core/route'
 import { say } from './core/texts'
 import { userName } from './user'
 
-/** How people are called in messages. Everybody knows support and assistant by fixed ids, whichever accounts these are, and a guest
- *  knows themselves by the guest id, which opens all that they have and so is shown to nobody else. */
+/**
+ * How people are called in messages. Everybody knows support and assistant by fixed ids, whichever accounts these are, and a guest
+ * knows themselves by the guest id, which opens all that they have and so is shown to nobody else.
+ */
 export type People = ReturnType<typeof people>
 
 export function people({ db, settings }: House, { caller, request, language }: Ask) {

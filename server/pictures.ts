@@ -45,8 +45,10 @@ const stepOf = (side: number) => steps.find((step) => step >= side) ?? steps.at(
 interface Picture { file: number | null, rotation: number }
 interface Size { width: number, height: number }
 
-/** Makes what is shown of a picture when it is first asked for: upright, as the user turned it, whole and without the camera's notes.
- *  It is kept beside the original; a picture without a file is a white sheet. */
+/**
+ * Makes what is shown of a picture when it is first asked for: upright, as the user turned it, whole and without the camera's notes.
+ * It is kept beside the original; a picture without a file is a white sheet.
+ */
 export function pictures(folder: string) {
   mkdirSync(join(folder, 'blank'), { recursive: true })
   const inWork = new Map<string, Promise<string>>()

@@ -12,8 +12,10 @@ import { issueToken } from './core/tokens'
 
 const name = 'Demo'
 
-/** Sign-in with the account of somebody else. Real providers need a contract, so a demo stands in for them where a setting asks for it:
- *  it believes whatever address is typed. */
+/**
+ * Sign-in with the account of somebody else. Real providers need a contract, so a demo stands in for them where a setting asks for it:
+ * it believes whatever address is typed.
+ */
 export function providers({ route, db, settings }: House) {
   route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name: name }] : []))
   if (!settings.demoProvider) return

@@ -12,8 +12,10 @@ import { say, type Language } from './core/texts'
 import { newSecret } from './core/tokens'
 import { userName } from './user'
 
-/** Everything that is sent or linked goes through one address. The rooms say what their actions do:
- *  house.shareActions.set(ShareAction.Permalink, (ask) => ({ url })) */
+/**
+ * Everything that is sent or linked goes through one address. The rooms say what their actions do:
+ * house.shareActions.set(ShareAction.Permalink, (ask) => ({ url }))
+ */
 export function share({ route, db, shareActions }: Frame) {
   // Each mail has an id of its own, by which whoever got it can refuse all further ones of that business.
   db.run(sql`create table if not exists mailing (

@@ -10,8 +10,10 @@ interface Upload {
 
 /** What a room tells about its records that hold uploads. */
 export interface Holder {
-  /** The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. Uploads by strangers, such as
-   *  a client's signature, go to its `workspace`. */
+  /**
+   * The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. Uploads by strangers, such as
+   * a client's signature, go to its `workspace`.
+   */
   find: (ask: MemberAsk, id: string, upload?: Upload) => { id?: number, workspace?: number }
   /** Queries that answer one id for the record `upload.record`: its client, and the client or property at whose address it is. */
   client?: Sql
@@ -83,8 +85,10 @@ export function uploadStore(db: Database) {
     /** The pictures of a form's question. Their group is as hard to guess as they are. */
     ofGroup: (ref: number) => imagesWhere(sql`ref = ${ref}`),
 
-    /** Gives another record copies of all uploads and drawings of these types, or of some `groups` of a form. Answers the new ids of
-     *  uploads, drawings and groups by the old ones. */
+    /**
+     * Gives another record copies of all uploads and drawings of these types, or of some `groups` of a form. Answers the new ids of
+     * uploads, drawings and groups by the old ones.
+     */
     copy(types: string[], from: number, to: { id: number, workspace: number, user: number }, groups?: unknown[]) {
       const ids = new Map<number, number>()
       db.transaction(() => {

@@ -138,8 +138,10 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
 
 const keys: Record<number, TextKey> = { 404: 'notFound', 413: 'tooLarge', 500: 'failed' }
 
-/** What no room refused by itself: a body that cannot be read, or a fault of the server, which alone is logged; what stands
- *  in the query stays out of the log. */
+/**
+ * What no room refused by itself: a body that cannot be read, or a fault of the server, which alone is logged; what stands
+ * in the query stays out of the log.
+ */
 function explain(failure: FastifyError, { method, url, headers }: FastifyRequest, reply: FastifyReply) {
   const status = failure.statusCode && failure.statusCode < 500 ? failure.statusCode : 500
   if (status === 500) console.error(`${method} ${url.split('?')[0]} failed:`, failure)

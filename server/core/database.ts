@@ -8,8 +8,10 @@ class Sql {
 }
 export type { Sql }
 
-/** A query with its values in place: sql`select * from user where id = ${id}`. Values reach the database as parameters, never
- *  as text; lists and records go as JSON, so a list is asked by: in (select value from json_each(${ids})). */
+/**
+ * A query with its values in place: sql`select * from user where id = ${id}`. Values reach the database as parameters, never
+ * as text; lists and records go as JSON, so a list is asked by: in (select value from json_each(${ids})).
+ */
 export function sql(texts: TemplateStringsArray, ...values: unknown[]) {
   const all: unknown[] = []
   const text = texts.reduce((before, after, i) => {

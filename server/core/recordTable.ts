@@ -6,8 +6,10 @@ export interface Columns {
   columns?: string[]
   /** Set where lists show the newest records first, so that a page is found without looking at all of them. */
   newestFirst?: true
-  /** The fields in which a search looks. Together they are the column `found`, without case and accents, the first one in front: so
-   *  order: sql`found` sorts a list by name. */
+  /**
+   * The fields in which a search looks. Together they are the column `found`, without case and accents, the first one in front: so
+   * order: sql`found` sorts a list by name.
+   */
   search?: string[]
 }
 

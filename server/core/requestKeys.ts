@@ -3,8 +3,10 @@ import { hashOf } from './tokens'
 
 const week = 7 * 24 * 3600_000
 
-/** Runs a request as one transaction, and only once for each query `requestKey`: an application that got no answer sends
- *  the same key again and is told what the first request was told. A refused request may be tried again. */
+/**
+ * Runs a request as one transaction, and only once for each query `requestKey`: an application that got no answer sends
+ * the same key again and is told what the first request was told. A refused request may be tried again.
+ */
 export function requestKeys(db: Database) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
   db.run(sql`create index if not exists answered_on on answered (createdOn)`)

@@ -20,8 +20,10 @@ interface Save<Fields extends v.ObjectEntries> { ask?: Ask, old?: Entry<Fields>,
 
 interface Kind<Fields extends v.ObjectEntries> extends RouteOptions, Columns {
   record: v.ObjectSchema<Fields, undefined>
-  /** The section whose right members need, or 'own' where each user has only theirs. Without it all of a workspace share them. Where
-   *  a column decides: { column: 'typeId', sections: { [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices' } } */
+  /**
+   * The section whose right members need, or 'own' where each user has only theirs. Without it all of a workspace share them. Where
+   * a column decides: { column: 'typeId', sections: { [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices' } }
+   */
   right?: Section | 'own' | { column: keyof Fields & string, sections: Record<number, Section> }
   columns?: (keyof Fields & string)[]
   search?: (keyof Fields & string)[]
@@ -51,15 +53,19 @@ interface Kind<Fields extends v.ObjectEntries> extends RouteOptions, Columns {
 
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
-/** `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`found` }. A number in a query is text, which equals
- *  no number, until check() with `requiredNumber` has read it. */
+/**
+ * `where` and `order` name columns: { where: sql`status = ${status}`, order: sql`found` }. A number in a query is text, which equals
+ * no number, until check() with `requiredNumber` has read it.
+ */
 interface Wish { where?: Sql, order?: Sql, skip?: number, take?: number }
 
 type Tab = 'focus' | 'all' | 'found' | 'template'
 
 interface Lists<Fields extends v.ObjectEntries> {
-  /** The tabs that the screen has and what stands in them: { focus: sql`status = ${ClientStatus.Lead}`, all: sql`1` }. The tab `found`
-   *  holds what matches the text or status that was asked for, alone, unless it stands here too. */
+  /**
+   * The tabs that the screen has and what stands in them: { focus: sql`status = ${ClientStatus.Lead}`, all: sql`1` }. The tab `found`
+   * holds what matches the text or status that was asked for, alone, unless it stands here too.
+   */
   tabs?: Partial<Record<Tab, Sql>>
   /** What stands in any tab: sql`typeId = ${ProjectType.Estimate}` */
   where?: Sql
@@ -85,28 +91,30 @@ const pick = (entry: object, fields: string[], taken = true) =>
   Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field) === taken))
 const without = (entry: object, fields: string[]) => pick(entry, fields, false)
 
-/** The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
- *  published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
+/**
+ * The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
+ * published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
  *
- *    export function client(house: House) {
- *      const { route, attention } = house
- *      const clients = resource(house, 'client', {
- *        record: clientRecord, right: 'clients', columns: ['status', 'callOn'], search: ['name', 'email', 'tel1'],
- *        shared: { sees: ['name'] },
- *        save: ({ old, next }) => ({ statusModifiedOn: next.status === old?.status ? old?.statusModifiedOn : new Date().toISOString() }),
- *        remove: () => ({ status: ClientStatus.Deleted }),
- *      })
+ *   export function client(house: House) {
+ *     const { route, attention } = house
+ *     const clients = resource(house, 'client', {
+ *       record: clientRecord, right: 'clients', columns: ['status', 'callOn'], search: ['name', 'email', 'tel1'],
+ *       shared: { sees: ['name'] },
+ *       save: ({ old, next }) => ({ statusModifiedOn: next.status === old?.status ? old?.statusModifiedOn : new Date().toISOString() }),
+ *       remove: () => ({ status: ClientStatus.Deleted }),
+ *     })
  *
- *      route('GET clients', 'clients', (ask) => clients.lists(ask, {
- *        tabs: { focus: sql`status = ${ClientStatus.Lead}`, all: sql`1` }, deleted: ClientStatus.Deleted, order: sql`found`, take: 100,
- *      }))
- *      clients.routes()
+ *     route('GET clients', 'clients', (ask) => clients.lists(ask, {
+ *       tabs: { focus: sql`status = ${ClientStatus.Lead}`, all: sql`1` }, deleted: ClientStatus.Deleted, order: sql`found`, take: 100,
+ *     }))
+ *     clients.routes()
  *
- *      attention.push((ask) => clients.list(ask, { where: sql`callOn < ${new Date()}`, take: 10 }).items.map(({ id, name }) =>
- *        ({ focusType: 'client', id, clientId: id, title: name, priority: FocusPriority.EngagementP1, action: `url:client/${id}` })))
- *    }
+ *     attention.push((ask) => clients.list(ask, { where: sql`callOn < ${new Date()}`, take: 10 }).items.map(({ id, name }) =>
+ *       ({ focusType: 'client', id, clientId: id, title: name, priority: FocusPriority.EngagementP1, action: `url:client/${id}` })))
+ *   }
  *
- *  A room whose records belong to those of another asks for them first: clients.own(ask, clientId). */
+ * A room whose records belong to those of another asks for them first: clients.own(ask, clientId).
+ */
 export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: string, kind: Kind<Fields>) {
   const { db, tables, route, links } = frame
   const { record, right, computed = [], shared, parts, bodyLimit = 65_536 } = kind
@@ -303,8 +311,10 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       return write(row, { ...old, ...part } as Content, { ask, old })
     },
 
-    /** The routes that every kind of record has, or some of them. They are open to 'anyone' because each call checks the caller's
-     *  rights itself. */
+    /**
+     * The routes that every kind of record has, or some of them. They are open to 'anyone' because each call checks the caller's
+     * rights itself.
+     */
     routes(methods = ['GET', 'POST', 'PUT', 'DELETE']) {
       const has = (method: string) => methods.includes(method)
       if (has('GET')) route(`GET ${name}`, 'anyone', (ask) => kept.read(ask, ask.query.shareId))

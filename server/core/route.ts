@@ -13,13 +13,15 @@ export type Section = Extract<keyof UserProfile,
   'photos' | 'clients' | 'estimates' | 'invoices' | 'items' | 'agenda' | 'jobs' | 'projects' | 'timesheet' | 'mileages' | 'expenses' |
   'incomes' | 'reports' | 'requests' | 'rfps' | 'forms' | 'accounts'>
 
-/** Who may come in:
- *  - public: nobody is asked who they are
- *  - anyone: known callers and visitors alike; a record that is asked for guards itself
- *  - user: every guest and account, in matters of their own
- *  - account: only who has signed in
- *  - owner: members read, the owner of the business changes
- *  - a section: members by their right in it */
+/**
+ * Who may come in:
+ * - public: nobody is asked who they are
+ * - anyone: known callers and visitors alike; a record that is asked for guards itself
+ * - user: every guest and account, in matters of their own
+ * - account: only who has signed in
+ * - owner: members read, the owner of the business changes
+ * - a section: members by their right in it
+ */
 type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
@@ -41,18 +43,20 @@ export interface RouteOptions {
   bodyLimit?: number
 }
 
-/** Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
- *  undefined an empty one; a Refusal that it throws is told to the caller.
+/**
+ * Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
+ * undefined an empty one; a Refusal that it throws is told to the caller.
  *
- *  What a request reads and writes is one transaction: all of it is kept, or nothing, and hundreds of small reads cost little. A handler
- *  that has to wait for something first returns the function that writes:
+ * What a request reads and writes is one transaction: all of it is kept, or nothing, and hundreds of small reads cost little. A handler
+ * that has to wait for something first returns the function that writes:
  *
- *    route('POST payment', 'invoices', async (ask) => {
- *      const charge = await provider.charge(ask.body)
- *      return () => payments.create(ask, charge)
- *    })
+ *   route('POST payment', 'invoices', async (ask) => {
+ *     const charge = await provider.charge(ask.body)
+ *     return () => payments.create(ask, charge)
+ *   })
  *
- *  A write with the query `requestKey` is done once: whoever repeats it gets the answer of the first time. */
+ * A write with the query `requestKey` is done once: whoever repeats it gets the answer of the first time.
+ */
 export type Route = <D extends Door>(
   address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
 

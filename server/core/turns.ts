@@ -1,5 +1,7 @@
-/** Lets work on the same thing wait for each other, with what a request writes at its end:
- *  route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() })) */
+/**
+ * Lets work on the same thing wait for each other, with what a request writes at its end:
+ * route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() }))
+ */
 export function turns() {
   const running = new Map<unknown, Promise<void>>()
 

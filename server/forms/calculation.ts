@@ -86,8 +86,10 @@ const changedByHand = ['custom', 'customQuantity', 'inputQuantity', 'customPrice
 const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
   Object.fromEntries(fields.map((field) => [field, line[field]]))
 
-/** The lines of a template after a new calculation. What was changed by hand stays as it was typed, what was deleted by hand stays
- *  deleted, and lines that were added by hand are none of its business. A line is known by its name. */
+/**
+ * The lines of a template after a new calculation. What was changed by hand stays as it was typed, what was deleted by hand stays
+ * deleted, and lines that were added by hand are none of its business. A line is known by its name.
+ */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: ShoppingItem[]): (Line | ShoppingItem)[] {
   const left = [...before]
   const merged = calculated.map((line) => {

@@ -8,8 +8,10 @@ import { Refusal } from '../core/refusal'
 export interface ScriptResult { form: ElementData, items: ElementData[] }
 type Answer = ScriptResult | { error: string }
 
-/** Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
- *  and no caller has two of them running. Callers whose last one had to be stopped wait among themselves. */
+/**
+ * Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
+ * and no caller has two of them running. Callers whose last one had to be stopped wait among themselves.
+ */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
   const turns = new Map<string, Promise<void>>()
