@@ -88,12 +88,13 @@ export function mailToClient(frame: Frame, ask: MemberAsk, { email, subject, bod
   const closed = addresses.find((address) => refusesMails(db, workspace, address))
   if (closed) throw new Refusal(400, 'refusesMails', closed)
 
+  const colon = language === 'fr' ? '\u00a0:' : ':'
   const sender = db.get<{ email: string | null }>(sql`select email from user where id = ${user}`)
   for (const to of addresses) {
     const id = newSecret()
     db.run(sql`insert into mailing (id, workspace, email) values (${id}, ${workspace}, ${to})`)
-    const link = path && [urlLabel, pageLink(frame, ask, path)].filter(Boolean).join(':\n')
-    const text = [body, link, `${say(language, 'unsubscribe')}:\n${pageLink(frame, ask, `/unsubscribe/${id}`)}`].filter(Boolean).join('\n\n')
+    const link = path && [urlLabel, pageLink(frame, ask, path)].filter(Boolean).join(`${colon}\n`)
+    const text = [body, link, `${say(language, 'unsubscribe')}${colon}\n${pageLink(frame, ask, `/unsubscribe/${id}`)}`].filter(Boolean).join('\n\n')
     sendMail(settings.data, { to, replyTo: sender?.email, subject, text })
   }
 }

@@ -1,7 +1,7 @@
 import type { Project } from '../../model/documents/project'
 import type { ShownTotals } from '../../model/documents/recomputeTotals'
 import { MarkupMode, type Tax } from '../../model/documents/tax'
-import { label, res } from '../core/texts/texts'
+import { label, res, withColon } from '../core/texts/texts'
 import { rateText } from './rateText'
 
 /** A row under the lines of a document. */
@@ -68,7 +68,7 @@ function paymentRows({ depositAmount, paidAmount, paidOnCreation, scheduledPayme
   const rows: TotalRow[] = []
   if (depositAmount && depositDue > 0) rows.push({ label: res('ITEMS.DEPOSITDUE'), amount: depositDue, isNext: true })
   if (paidOnCreation && !paidAmount) rows.push({ label: res('ITEMS.PAIDONCREATION'), amount: paidOnCreation })
-  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: name ? `${name}:` : label('PAYMENT.PAYMENT'), amount })
+  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: withColon(name || res('PAYMENT.PAYMENT')), amount })
   if (paidAmount) rows.push({ label: res('ITEMS.PAID'), amount: paidAmount })
   if (paidOnCreation || paidAmount || depositAmount) rows.push({ label: res('ITEMS.BALANCE'), amount: balance, isNext: !(depositDue > 0) })
   return rows

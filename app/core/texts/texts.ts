@@ -70,8 +70,9 @@ export const findText = (key: string): string | undefined => texts.value[key]
 /** For what may be a key or already words: titles and buttons of outside callers. */
 export const textOr = (keyOrText: string) => findText(keyOrText) ?? keyOrText
 
-/** A label with its colon; French sets a no-break space before it. */
-export const label = (key: TextKey) => `${res(key)}${language.value === 'fr' ? '\u00a0' : ''}:`
+/** French sets a no-break space before the colon. */
+export const withColon = (text: string) => `${text}${language.value === 'fr' ? '\u00a0' : ''}:`
+export const label = (key: TextKey) => withColon(res(key))
 
 /** A sentence around a value: at {n} where the text has it, else the value stands in front. */
 export function sentence(key: TextKey, value: string | number) {
