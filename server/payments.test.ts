@@ -73,12 +73,17 @@ test('paying a deposit by PayPal accepts the estimate, and its invoice asks for 
   const { id, shareId } = await sent(ask, ProjectType.Estimate, { name: 'E-12', clientId, requestDeposit: true, deposit: 30 })
   const host = { host: 'bildora.example' }
   const { data: { redirectUrl } } = await client(`POST payment/${shareId}`, pay(300, 'paypal'), host)
-  const guid = /paypal\/([\w-]+)/.exec(redirectUrl)![1]
+  const guidOf = (address: string) => /paypal\/([\w-]+)/.exec(address)![1]
+  const guid = guidOf(redirectUrl)
+  const { data: { redirectUrl: second } } = await client(`POST payment/${shareId}`, pay(1000, 'paypal'), host)
   // Only what the provider says was paid is approved.
   expect((await client(`PUT payment/${shareId}`, { id: guid })).status).toBe(400)
   expect((await client(`POST ${redirectUrl}`, undefined, host)).status).toBe(303)
   const codes = [await client(`PUT payment/${shareId}`, { id: guid }), await client(`PUT payment/${shareId}`, { id: guid })].map(({ data }) => data.confirmationId)
   expect(codes).toEqual([expect.any(String), codes[0]])
+  // On a page that was left open nobody pays more than what is left.
+  expect((await client(`POST ${second}`, undefined, host)).headers.location).toMatch(`/estimate-preview/${shareId}`)
+  expect((await client(`PUT payment/${shareId}`, { id: guidOf(second) })).status).toBe(400)
   expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Accepted, paidAmount: 300 })
   expect(mails().at(-1)).toMatch(/Payment received: \$300.00, Estimate E-12\s+Nora Feld\s+http/)
 

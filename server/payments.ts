@@ -21,7 +21,7 @@ import { html, showPage } from './core/smallPage'
 import { say } from './core/texts'
 import { newSecret } from './core/tokens'
 import { turns } from './core/turns'
-import { unpaid } from './documentRules'
+import { freezesWhenSent, unpaid } from './documentRules'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
 import { tellFeed } from './feeds'
@@ -59,7 +59,7 @@ export function payments(house: House) {
     if (cents <= 0) throw new Refusal(400, 'invalid', 'amount')
     const left = store.balanceOf(project)
     if (project.replacedBy) throw new Refusal(400, 'documentReplaced')
-    if (!isPayable(project) || left <= 0) throw new Refusal(400, 'notPayable')
+    if (!freezesWhenSent(project) || !isPayable(project) || left <= 0) throw new Refusal(400, 'notPayable')
     if (cents > left) throw new Refusal(400, 'leftToPay', floatToMoney(toAmount(left), findCurrency(project.currency)))
     const { creditCardMax } = project.tax ?? {}
     if (creditCardMax && cents > toCents(creditCardMax)) throw new Refusal(400, 'invalid', 'amount')
@@ -172,7 +172,10 @@ export function payments(house: House) {
   })
   route('POST paypal/:secret', 'public', ({ params, query, body, request }, reply) => {
     const payment = store.bySecret(params.secret)
-    if (check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel) {
+    const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
+    // Meanwhile it may have been paid by card, or on a second such page.
+    const isTooMuch = payment && !payment.paid && payment.charged - payment.fee > store.balanceOf(documents.get(payment.project)!)
+    if (isCanceled || isTooMuch) {
       db.run(sql`delete from payment where secret = ${params.secret} and code is null`)
       return reply.redirect(documentPage(query.returnUrl, request), 303)
     }
