@@ -66,5 +66,5 @@ test('lines and sections alone make an empty form', () => {
 
 test('a taken name gets a number', () => {
   const all = ['Kitchen', ...Array.from({ length: 999 }, (_, index) => `Kitchen_${index + 1}`)]
-  expect([all.slice(0, 2), ['kitchen'], all].map((taken) => generateUniqueName(taken, 'Kitchen'))).toEqual(['Kitchen_2', 'Kitchen', 'Kitchen'])
+  expect([all.slice(0, 2), ['kitchen'], all].map((taken) => generateUniqueName((name) => taken.includes(name), 'Kitchen'))).toEqual(['Kitchen_2', 'Kitchen', 'Kitchen'])
 })

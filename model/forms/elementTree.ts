@@ -74,11 +74,16 @@ export function lastElement(root: Root): Root {
 }
 
 /** The name itself, or with _1, _2 ... behind it when it is taken. */
-export function generateUniqueName(taken: string[], name: string) {
-  const isFree = (candidate: string) => !taken.includes(candidate)
-  return [name, ...Array.from({ length: 999 }, (_, index) => `${name}_${index + 1}`)].find(isFree) ?? name
+export function generateUniqueName(isTaken: (name: string) => boolean, name: string) {
+  for (let number = 0; number < 1000; number++) {
+    const candidate = number ? `${name}_${number}` : name
+    if (!isTaken(candidate)) return candidate
+  }
+  return name
 }
 
 /** A name that no element of the design has. */
-export const validateUniqueName = (root: Root, name: string) =>
-  generateUniqueName(allElements(root).map((element) => element.name ?? ''), name)
+export function validateUniqueName(root: Root, name: string) {
+  const taken = new Set(allElements(root).map((element) => element.name ?? ''))
+  return generateUniqueName((candidate) => taken.has(candidate), name)
+}

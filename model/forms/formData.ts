@@ -31,7 +31,7 @@ export function createDefaultPropName(name?: string | null) {
 function uniquePropName({ name, propName, customPropName }: FormElement, parent: ElementData, keepNames: boolean) {
   const isNamed = customPropName || (keepNames && propName)
   const wished = name && !isNamed ? createDefaultPropName(name) : propName
-  return generateUniqueName([...Object.keys(parent), '__proto__'], wished || 'answer')
+  return generateUniqueName((taken) => taken === '__proto__' || Object.hasOwn(parent, taken), wished || 'answer')
 }
 
 function elementData(element: FormElement): ElementData {

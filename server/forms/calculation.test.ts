@@ -17,7 +17,7 @@ const cedar: ProductItem = { label: 'Cedar board', value: { productMappingId: 8,
 const runner = scriptRunner()
 const means = {
   run: (script: string, form: object) => runner('me', script, form as Record<string, unknown>),
-  find: (selector: string) => (selector === 'boards' ? [board, cedar] : []),
+  find: async (selector: string) => (selector === 'boards' ? [board, cedar] : []),
 }
 
 test('a template gives lines by its answers, and its script may change its questions', async () => {

@@ -14,7 +14,7 @@ import type { ScriptResult } from './scriptRunner'
 interface Means {
   run: (script: string, form: ElementData) => Promise<ScriptResult>
   /** The items of the catalogue that a selector names and the caller may see, the first ones first. */
-  find: (selector: string) => ProductItem[]
+  find: (selector: string) => Promise<ProductItem[]>
 }
 
 /** A line with the lowest and the highest price that the catalogue has for it. */
@@ -44,8 +44,8 @@ export async function calculateForm(form: FormElement, { run, find }: Means): Pr
   const items = elementsInOrder(form).filter(({ __type, visible }) => __type === ElementType.Item && visible)
   const added = check(v.array(lineRecord), result?.items ?? [])
   const found = new Map<string, ProductItem[]>()
-  const search = (selector: string) => found.get(selector) ?? found.set(selector, find(selector)).get(selector)!
-  return [...items, ...added].map((wanted) => lineOf(form, wanted, wanted.selector ? search(wanted.selector) : []))
+  for (const { selector } of [...items, ...added]) if (selector && !found.has(selector)) found.set(selector, await find(selector))
+  return [...items, ...added].map((wanted) => lineOf(form, wanted, found.get(wanted.selector ?? '') ?? []))
 }
 
 function applyAnswers(element: FormElement, changes: ElementData) {

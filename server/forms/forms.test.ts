@@ -34,6 +34,8 @@ test('visitors see what their answers come to; nothing is stored', async () => {
   const broken = { ...deck, script: 'local a\naddItem{quantity = a * 2}' }
   expect(await ask('POST calc', framed(broken), { 'accept-language': 'fr' }))
     .toMatchObject({ status: 400, data: { errorMsg: 'Ligne 2: "a" n’a pas de valeur.', line: 2 } })
+  const endless = { ...deck, children: Array.from({ length: 5000 }, () => ({ __type: ElementType.Text, name: 'a' })) }
+  expect((await ask('POST calc', framed(endless))).status).toBe(413)
 })
 
 test('a filled template becomes a part of a document; answered anew it keeps what was changed by hand', async () => {

@@ -6,7 +6,7 @@ import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
 import { requiredNumber } from '../../model/record'
 import type { House } from '../core/house'
-import { check, forbidden } from '../core/refusal'
+import { check, forbidden, Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { formsOf, type CalculatedLine } from './calculation'
 import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
@@ -14,6 +14,8 @@ import { noteUse } from './suggestions'
 
 const bodyLimit = 5_000_000
 const sentProject = v.partial(projectRecord)
+/** Each one that is added writes the whole document, and everybody waits meanwhile. */
+const mostTemplates = 20
 
 /** Templates are calculated while somebody fills them in, and then become parts of documents. */
 export function forms(house: House) {
@@ -44,8 +46,10 @@ export function forms(house: House) {
       return () => answer(mergeDocument(house, documents.changeable(ask, target), source))
     }
 
+    const elements = elementsOf(design)
+    if (elements.length > mostTemplates) throw new Refusal(413, 'tooLarge')
     const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
-    for (const element of elementsOf(design)) parts.push({ element, lines: await linesOf(house, ask, element) })
+    for (const element of elements) parts.push({ element, lines: await linesOf(house, ask, element) })
     return () => {
       if (source) noteUse(house, source.id)
       const merged = parts.map(({ element, lines }) => {

@@ -1,18 +1,30 @@
+import { setImmediate } from 'node:timers/promises'
 import { isItemGroup } from '../../model/documents/itemHelper'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { addElement, allElements, getElementById, newDesign, validateUniqueName } from '../../model/forms/elementTree'
 import type { FormElement } from '../../model/forms/formElement'
 import type { House } from '../core/house'
+import { Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { pictureGroups, withUploads } from '../design'
 import type { StoredDocument } from '../documentStore'
 import { calculateForm, formsOf, mergeLines } from './calculation'
 
+/** Whoever fills in a form sends it along, and everybody waits while it is worked on. */
+const mostElements = 2000
+
 /** The lines of a template for who asks. Visitors have no name of their own: those of one address take turns. */
-export const linesOf = ({ runScript, items }: House, ask: Ask, form: FormElement) => calculateForm(form, {
-  run: (script, data) => runScript(ask.caller?.signedIn ? `user ${ask.caller.user}` : ask.request.ip, script, data),
-  find: (selector) => items.find(ask, { selector }).map((item) => items.productOf(ask, item)),
-})
+export async function linesOf({ runScript, items }: House, ask: Ask, form: FormElement) {
+  if (allElements(form).length > mostElements) throw new Refusal(413, 'tooLarge')
+  return calculateForm(form, {
+    run: (script, data) => runScript(ask.caller?.signedIn ? `user ${ask.caller.user}` : ask.request.ip, script, data),
+    async find(selector) {
+      // Others have their turn between two searches.
+      await setImmediate()
+      return items.find(ask, { selector }).map((item) => items.productOf(ask, item))
+    },
+  })
+}
 
 /** Stores what a calculation has made of the lines of an element, below the header that names it. */
 function writeLines({ documents: { lines } }: House, project: StoredDocument, element: FormElement, calculated: ShoppingItem[]) {

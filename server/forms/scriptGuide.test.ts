@@ -34,7 +34,7 @@ test.each([
     const form = formOf(names, script)
     const found = await calculateForm(form, {
       run: (text, data) => run('me', text, data),
-      find: (selector) => [{ label: selector, value: { estimatedUnitPrice: 14 } }],
+      find: async (selector) => [{ label: selector, value: { estimatedUnitPrice: 14 } }],
     })
     lines.push(found.map(({ line }) => [Math.round(line.inputQuantity! * 10) / 10, line.customPrice]))
     if (script.includes('visible')) expect(form.children![5]).toMatchObject({ visible: true, text: expect.stringContaining('3 m') })
