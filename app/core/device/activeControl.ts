@@ -2,8 +2,8 @@ import { markRaw } from 'vue'
 import { nativeBridge } from './nativeBridge'
 import { pageState } from '../pageState'
 
-export type InputType = 'text' | 'numeric' | 'decimal'
-export interface ControlUnit { category: string, unit?: string | null, unitToReturn?: string | null }
+type InputType = 'text' | 'numeric' | 'decimal'
+interface ControlUnit { category: string, unit?: string | null, unitToReturn?: string | null }
 
 /** The input that has the focus, as the calculator and the phone's keyboard need it. */
 export interface ActiveControl {

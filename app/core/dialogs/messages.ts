@@ -8,20 +8,20 @@ import { escapeMarkup } from '../texts/markup'
 import { res, textOr } from '../texts/texts'
 
 /** Messages are formatting markup: put names of users into escapeMarkup. Buttons take a text or its key. */
-export interface AlertRequest {
+interface AlertRequest {
   caption?: string
   msg?: string
   /** More content under the message. */
   dynamic?: Component
 }
 
-export interface ErrorRequest extends AlertRequest {
+interface ErrorRequest extends AlertRequest {
   /** The failed answer; its message is shown when msg is absent. */
   res?: unknown
   onRetry?: () => void
 }
 
-export interface ConfirmRequest {
+interface ConfirmRequest {
   caption?: string
   msg?: string
   yesText?: string
@@ -34,13 +34,13 @@ export interface ConfirmRequest {
   danger?: boolean
 }
 
-export interface DeleteRequest {
+interface DeleteRequest {
   caption?: string
   confirmMsg?: string
   confirmText?: string
 }
 
-export interface InputRequest {
+interface InputRequest {
   caption?: string
   msg?: string
 }

@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { nativeBridge } from '../device/nativeBridge'
 
-export interface BackListener {
+interface BackListener {
   goBack: () => void
   canGoBack?: () => boolean
   /** Stays after it has handled a step back; its owner removes it. */

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { LocationQuery, LocationQueryRaw } from 'vue-router'
 import { broadcast } from '../events'
-import { held, router, screen } from './router'
+import { keepingScreen, router, screen } from './router'
 import { language } from '../texts/texts'
 
 type Query = LocationQuery | LocationQueryRaw
@@ -27,10 +27,10 @@ async function send() {
   next.value = undefined
   const { fullPath } = router.resolve(to as never)
   const { key } = screen
-  if (hold) held.add(fullPath)
+  if (hold) keepingScreen.add(fullPath)
   // A change that keeps the running screen replaces its history entry, so that one step back leaves the screen.
   await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router reports the failure itself.
-  held.delete(fullPath)
+  keepingScreen.delete(fullPath)
   // A new screen is read from its top; on the way back the browser finds the place itself.
   if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0
 }

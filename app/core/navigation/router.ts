@@ -58,11 +58,11 @@ export const screen = shallowReactive({
   cameBack: false,
 })
 
-/** `back` is set just before a screen's back arrow navigates. The browser's own steps back are recognised by its history. */
-export const way = { back: false }
+/** Set just before a screen's back arrow navigates. The browser's own steps back are recognised by its history. */
+export const backArrow = { isPressed: false }
 
 /** Changes of the address that keep the running screen, on their way. */
-export const held = new Set<string>()
+export const keepingScreen = new Set<string>()
 
 /** Asked before a screen is left; anything but true keeps it. */
 type LeaveGuard = () => boolean | Promise<boolean>
@@ -75,7 +75,7 @@ export function beforeLeave(guard: LeaveGuard) {
 
 /** Whether a change of address leaves the running screen alone. */
 export const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
-  held.has(to.fullPath) || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
+  keepingScreen.has(to.fullPath) || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
 
 router.beforeEach(async (to, from) => {
   if (keepsScreen(to, from)) return true
@@ -95,8 +95,8 @@ router.beforeEach((to, from) => {
 })
 
 router.afterEach((to, from, failure) => {
-  const { back } = way
-  way.back = false
+  const { isPressed } = backArrow
+  backArrow.isPressed = false
   if (failure) {
     if (isNavigationFailure(failure, NavigationFailureType.cancelled)) return
     endLoading()
@@ -105,7 +105,7 @@ router.afterEach((to, from, failure) => {
   }
   const steppedBack = noteShown()
   if (!keepsScreen(to, from)) {
-    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack: back || steppedBack })
+    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack: isPressed || steppedBack })
   }
 })
 

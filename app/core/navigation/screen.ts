@@ -1,10 +1,10 @@
 import { onScopeDispose } from 'vue'
 import { pageState } from '../pageState'
-import { beforeLeave, way } from './router'
+import { backArrow, beforeLeave } from './router'
 import type { TextKey } from '../texts/texts'
 
 /** What a screen says about the frame around it. */
-export interface ScreenFrame {
+interface ScreenFrame {
   title?: TextKey
   /** The title of a screen that names its record; beside `title`, which then says what it is. */
   titleLong?: () => string
@@ -30,7 +30,7 @@ export const screenFrame = () => state.frame
  */
 export function useScreen(frame: ScreenFrame) {
   const back = () => {
-    way.back = true
+    backArrow.isPressed = true
     frame.back?.()
   }
   state.frame = { ...frame, back: frame.back && back }

@@ -1,7 +1,7 @@
 import type { InjectionKey } from 'vue'
 
 /** What editedRecord tells the fields of its screen. */
-export interface Editing {
+interface Editing {
   isReadOnly: boolean
   /** Of a record that saves itself: stores what the field changed. */
   saveField?: () => Promise<unknown>

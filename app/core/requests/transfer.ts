@@ -9,8 +9,8 @@ export interface Message {
 
 /** Does what fetch does, but answers when all has arrived, and fails when nothing has come or gone for so many seconds. */
 export async function transfer(address: string, { signal, ...message }: Message, patience: number) {
-  const line = new AbortController()
-  const cut = () => line.abort()
+  const connection = new AbortController()
+  const cut = () => connection.abort()
   let timer = setTimeout(cut, patience * 1000)
   function onMove() {
     clearTimeout(timer)
@@ -21,7 +21,7 @@ export async function transfer(address: string, { signal, ...message }: Message,
   try {
     const isFile = [FormData, Blob].some((kind) => message.body instanceof kind)
     const send = isFile ? (await import('./upload')).upload : fetch
-    const response = await send(address, { ...message, signal: line.signal }, onMove)
+    const response = await send(address, { ...message, signal: connection.signal }, onMove)
     const body = response.body?.pipeThrough(new TransformStream({
       transform(chunk, arrived) {
         onMove()
