@@ -10,7 +10,7 @@ export interface UploadResult {
 }
 
 /** The record that gets an upload. In a form `refId` names the group of a question that has uploads already. */
-export interface UploadTarget { type: string, id?: number | string | null, refId?: number | string | null }
+interface UploadTarget { type: string, id?: number | string | null, refId?: number | string | null }
 
 export interface PhotoQuery {
   /** 1 by date, 2 by distance from `latitude` and `longitude`. */

@@ -2,7 +2,7 @@ import { broadcast } from '../core/events'
 import { createAccount } from './accountActions'
 import { accountForm, type AccountModel } from './accountForm'
 
-export interface CreateAccountOptions {
+interface CreateAccountOptions {
   /** The password is asked for once. */
   hideConfirmPassword?: boolean
   /** Told before the request goes out. */

@@ -1,7 +1,7 @@
 import { http } from '../core/requests/http'
 
 /** Who may be calling, as far as the voice service and the server know. */
-export interface CallerInfo {
+interface CallerInfo {
   callerPhoneNumber?: string
   possibleUsers: { userId: number | string, displayName?: string, name?: string, email?: string, businessName?: string }[]
 }

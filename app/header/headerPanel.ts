@@ -5,7 +5,7 @@ import { pageState } from '../core/pageState'
 
 /** The tabs of the panel, with their titles. What they show stands in HeaderContent. */
 export const headerTabs = { focus: 'QV.FOCUSED', photos: 'MENU.PHOTOS', notes: 'MENU.NOTES', feeds: 'MENU.FEEDS', location: 'MAP.MAP' } as const
-export type HeaderTab = keyof typeof headerTabs
+type HeaderTab = keyof typeof headerTabs
 
 /** The panel that drops from the app bar. */
 export const headerPanel = pageState(() => ({ isOpen: false, tab: 'focus' as HeaderTab }))

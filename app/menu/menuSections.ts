@@ -19,7 +19,7 @@ export interface MenuEntry {
 
 /** Gives the colour; all but home also stand in the phone bar. */
 export type SectionName = 'home' | 'client' | 'today' | 'report'
-export interface MenuSection { section: SectionName, entries: MenuEntry[] }
+interface MenuSection { section: SectionName, entries: MenuEntry[] }
 
 const sections: MenuSection[] = [
   { section: 'home', entries: [

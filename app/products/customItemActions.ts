@@ -10,7 +10,7 @@ import { productService } from './productService'
 
 type Id = number | string | null
 
-export interface CustomItemRequest {
+interface CustomItemRequest {
   name?: string
   customQuantity?: number | null
   price?: number | null

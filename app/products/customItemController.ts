@@ -116,7 +116,7 @@ export function customItemController() {
 
   /** From a line it removes the line; the item stays in the catalogue. */
   async function remove() {
-    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(item.label) })) return
+    if (!await confirmDelete({ confirmMsg: deleteQuestion(item.label) })) return
     const gone = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
     await underWait(gone).then(() => leave(), showError)
   }

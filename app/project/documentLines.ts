@@ -37,7 +37,7 @@ export type ItemChoice = Pick<ShoppingItem,
   'customQuantity' | 'customPrice' | 'unitCategory' | 'unit' | 'itemUnitCategory' | 'itemUnit' | 'itemUnitQuantity' | 'tax'
 >
 
-export interface ItemRequest {
+interface ItemRequest {
   title: string
   /** The line to change; without one a new item is asked for. */
   item?: ShoppingItem

@@ -22,7 +22,7 @@ import type { SavedDocument } from './documentRecords'
 import { sendingService, type ShareAnswer } from './sendingService'
 
 /** What the share panel hands over. */
-export interface SendOptions {
+interface SendOptions {
   action?: ShareAction
   email?: string
   subject?: string

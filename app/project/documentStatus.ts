@@ -102,7 +102,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   /** Asks, deletes and leaves, or does what the caller says instead. */
   const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
     const { id, name } = records.project!
-    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(name || res('NO.NAMES')) })) return
+    if (!await confirmDelete({ confirmMsg: deleteQuestion(name || res('NO.NAMES')) })) return
     await underWait(() => projectService.deleteProject(id!)).then(() => {
       saved.forgetChanges()
       return then()

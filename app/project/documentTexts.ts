@@ -24,7 +24,7 @@ declare module '../core/events' {
   }
 }
 
-export interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
+interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
 
 /** Notes, contract, signatures and style of a document. */
 export function documentTexts({ records }: SavedDocument, editing: DocumentEditing) {

@@ -24,7 +24,7 @@ declare module '../core/events' {
   interface Events { 'open-payments': void }
 }
 
-export interface DocumentScreen {
+interface DocumentScreen {
   /** How the address of the screen begins: /estimate */
   baseUrl: string
   loadFlags?: LoadFlags

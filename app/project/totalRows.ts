@@ -5,7 +5,7 @@ import { label, res, withColon } from '../core/texts/texts'
 import { rateText } from './rateText'
 
 /** A row under the lines of a document. */
-export interface TotalRow {
+interface TotalRow {
   label: string
   rate?: string
   /** None: the row only offers something to change. */

@@ -80,7 +80,7 @@ export function requestController() {
     else if (!recipient.status && !recipient.businessId && isOpen()) editEmail(recipient)
   }
   async function removeRecipient({ id, businessName, email }: BidRecipient) {
-    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(businessName || email) })) return
+    if (!await confirmDelete({ confirmMsg: deleteQuestion(businessName || email) })) return
     await saveInfo({ requests: recipients().filter((one) => one.id !== id) }).catch(showError)
   }
   const chooseManually = () => saveInfo({ autoBid: false }).catch(showError)

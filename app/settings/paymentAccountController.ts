@@ -71,7 +71,7 @@ export function paymentAccountController(back: () => void) {
 
   async function unlink(kind: AccountKind) {
     const { question, empty } = links[kind]
-    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: res(question), confirmText: 'QV.UNLINK' })) return
+    if (!await confirmDelete({ confirmMsg: res(question), confirmText: 'QV.UNLINK' })) return
     const record = business.record.value!
     const fields = Object.keys(empty) as (keyof OwnBusiness)[]
     const before = pick(record, fields)

@@ -5,7 +5,7 @@ import { findText, res } from '../core/texts/texts'
 export type MessageKind =
   'estimate' | 'invoice' | 'project' | 'quaform' | 'receipt' | 'refund' | 'reminder' | 'client' | 'schedule' | 'scheduleconf' | 'appointment'
 
-export interface EmailTemplate { subject: string, body: string, urlLabel: string }
+interface EmailTemplate { subject: string, body: string, urlLabel: string }
 
 /** The texts of a kind, with the body that the user has made their own. */
 export function getDefaultEmailTemplate(kind: MessageKind): EmailTemplate {

@@ -2,7 +2,7 @@ import type { Project } from '../../model/documents/project'
 import type { ProjectStatus } from '../../model/documents/projectStatus'
 
 /** What the button of a form asks for. */
-export interface ActionOptions { status?: ProjectStatus | number | null, projectId?: Project['id'] }
+interface ActionOptions { status?: ProjectStatus | number | null, projectId?: Project['id'] }
 
 declare module '../core/events' {
   interface Events {

@@ -153,7 +153,7 @@ export function templateEditController() {
   }
 
   async function remove() {
-    if (!await confirmDelete({ caption: res('QV.DELETE'), confirmMsg: deleteQuestion(project.name || res('NO.NAMES')) })) return
+    if (!await confirmDelete({ confirmMsg: deleteQuestion(project.name || res('NO.NAMES')) })) return
     await underWait(() => productService.deleteCustomItem(item.customItemId!)).then(() => {
       forgetChanges()
       navigateTo('/templates', {})

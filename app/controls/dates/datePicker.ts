@@ -17,7 +17,7 @@ export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 
 }
 
 /** The request itself, with what is picked now. */
-export type PickedDate = DatePickerRequest & { date: Date, to: Date, close: () => void }
+type PickedDate = DatePickerRequest & { date: Date, to: Date, close: () => void }
 
 /** Asks for a date, a time or both: const date = await pickDate({ caption, date: job.start }). Nothing when the user puts it away. */
 export const pickDate = (request: Pick<DatePickerRequest, 'caption' | 'date' | 'format'>) => new Promise<Date | undefined>((answer) => datePicker({

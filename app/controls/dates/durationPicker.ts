@@ -10,7 +10,7 @@ export interface DurationRequest {
 }
 
 /** The request itself, with the seconds that were picked. */
-export type PickedDuration = DurationRequest & { durationSec: number, close: () => void }
+type PickedDuration = DurationRequest & { durationSec: number, close: () => void }
 
 export interface DurationPicker {
   /** The duration as a time of day, on a day when no clock is changed. */

@@ -4,7 +4,7 @@ import { nativeBridge, type NativeLocation } from '../../core/device/nativeBridg
 import { handlePermissionsError } from '../../core/dialogs/permissionsError'
 import { res, type TextKey } from '../../core/texts/texts'
 
-export interface GPSPosition { lat: number, lng: number, dateTime: string, id: number }
+interface GPSPosition { lat: number, lng: number, dateTime: string, id: number }
 
 /**
  * Where the device is now. The server notes the place, marked when the user asked to keep it (`manual`).

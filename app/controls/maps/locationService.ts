@@ -11,7 +11,7 @@ declare module '../../core/events' {
 }
 
 /** Where the user works, roughly. */
-export interface GeoLocation {
+interface GeoLocation {
   locationName: string
   latitude: number | null
   longitude: number | null
