@@ -8,11 +8,11 @@ const bar = 'style-color style-background-color'
 export interface DocumentLook {
   /** The class of the document. */
   root?: string
-  /** The marks of its title. */
+  /** Classes of its title, which the style sheets colour. */
   title?: string
   /** The business heads the document, in place of a block marked "From". */
   banner?: boolean
-  /** The marks of the business. */
+  /** The same for the block of the business. */
   business?: string
 }
 export const documentLooks: Record<DocumentStyle, DocumentLook> = {

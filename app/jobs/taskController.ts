@@ -80,7 +80,9 @@ function taskActions(kind: TaskKind) {
     },
   })
 
-  /** The first answer begins the work. The position that goes with a new status is one, too: that status waits for it. */
+  /**
+   * The first answer moves the job to In Progress. Not while a new status is on its way: the form then stores the position as an answer.
+   */
   const formChange = () => base.enableEdition(async () => {
     await base.projectChanged()
     if (is(Todo) && !base.movesOn()) await base.updateStatus(InProgress)

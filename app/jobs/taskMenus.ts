@@ -62,7 +62,7 @@ export function taskMenus(screen: TaskActions) {
   let isMoving = false
   const step = (text: string, act: () => unknown, isDone = false) => ({
     text, isDone,
-    /** The button shows the next step at once: the second press of a double one is not meant for it. */
+    /** After the first press of a double click the button shows the next step already, which the second press must not take. */
     async run({ detail }: MouseEvent) {
       if (isMoving || detail > 1) return
       isMoving = true
@@ -75,7 +75,7 @@ export function taskMenus(screen: TaskActions) {
   })
   const stepTo = (status: Status) =>
     step(findText(`STATUS.${status}`)!, () => base.updateStatus(status), status === Done || status === Delivered)
-  /** The one step that comes next, at hand while one works. */
+  /** The next step of the work, for the main button. */
   function nextStep() {
     if (!canMoveOn() || shell.preview) return undefined
     if (is(Draft)) return hasRight(getUserProfile().jobs) ? step(res('JOB.FINALIZE'), finalize) : undefined

@@ -4,7 +4,7 @@ import { remembered } from '../core/records/remembered'
 
 export type Deposit = Pick<Project, 'deposit' | 'depositMode' | 'estimatedCostWithTax'>
 
-/** How the last deposit was meant is how the next one begins. */
+/** Percent or amount: a new deposit begins with the mode of the last one. */
 export const usualMode = () => remembered<DepositMode>('default-deposit-mode', DepositMode.Percent)
 
 /** What a document asks for, to be edited. */

@@ -8,7 +8,7 @@ type Id = Project['id']
 interface Run { now: Promise<Calculation>, isSent?: boolean, next?: Promise<Calculation> }
 const runs = new WeakMap<Project, Run>()
 
-/** First the key is drawn. What is typed meanwhile goes along. */
+/** Lets the browser draw what was typed first. What is typed within this time goes into the same request. */
 const pause = () => new Promise((go) => setTimeout(go, 50))
 
 /** What the server makes of the answers. It may also change the questions; what was typed meanwhile stays. */

@@ -75,7 +75,8 @@ export function beforeLeave(guard: LeaveGuard) {
 
 /** Whether a change of address leaves the running screen alone. */
 export const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
-  keepingScreen.has(to.fullPath) || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
+  keepingScreen.has(to.fullPath)
+  || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
 
 router.beforeEach(async (to, from) => {
   if (keepsScreen(to, from)) return true
