@@ -1,7 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { emptyFolder } from './core/emptyFolder'
 import { testHouse } from './core/testHouse'
 
 test('an account is created and signs in by its name or address', async () => {
@@ -32,7 +32,7 @@ test('an account is created and signs in by its name or address', async () => {
 })
 
 test('no password, token or guest id lies readable on the disk', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const data = emptyFolder()
   const { guest, person } = await testHouse({ data })
   const visit = await guest()
   await visit.ask('PUT user', { firstName: 'Readable' })

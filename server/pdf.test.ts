@@ -1,8 +1,8 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { ProjectStatus } from '../model/documents/projectStatus'
+import { emptyFolder } from './core/emptyFolder'
 import { testHouse } from './core/testHouse'
 
 /** Stands in for the application: reads the document of its address and writes what it got. */
@@ -18,7 +18,7 @@ Promise.all([fetch('/vostrand/api/shoppingitem?silent=true&projectId=' + id).the
 </script>`
 
 test('a document is printed as its reader sees it, by a page that can only read', async () => {
-  const pages = mkdtempSync(join(tmpdir(), 'bildora-pages-'))
+  const pages = emptyFolder()
   writeFileSync(join(pages, 'index.html'), page)
   const { url, person, ask } = await testHouse({ port: 0, pages })
   const ann = await person('ann@example.com')

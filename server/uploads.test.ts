@@ -1,12 +1,12 @@
-import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { connect, type AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { AccessRight } from '../model/accessRights'
 import { sql } from './core/database'
+import { emptyFolder } from './core/emptyFolder'
 import type { House } from './core/house'
 import { Refusal } from './core/refusal'
 import { testHouse } from './core/testHouse'
@@ -15,7 +15,7 @@ import { files } from './files'
 const photo = (width = 400, height = 200) => sharp({ create: { width, height, channels: 3, background: 'red' } }).jpeg()
 
 /** A server with somebody who can send files and load them. */
-async function gallery(data = mkdtempSync(join(tmpdir(), 'bildora-'))) {
+async function gallery(data = emptyFolder()) {
   let house!: House
   const server = await testHouse({ data, port: 0, rooms: [(given) => { house = given }] })
   const ann = await server.person('ann@example.com')
@@ -101,7 +101,7 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
   expect([first.status, (await again()).data]).toEqual([200, first.data])
   await vi.waitFor(() => expect(kept()).toHaveLength(2))
   const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
-  const folder = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const folder = emptyFolder()
   for (const name of [...kept(), String(id)]) mkdirSync(join(folder, name))
   files(db, folder)
   expect(readdirSync(folder)).toEqual(kept())

@@ -1,11 +1,11 @@
 import { spawn } from 'node:child_process'
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { DatabaseSync } from '@photostructure/sqlite'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createServer } from './createServer'
+import { emptyFolder } from './emptyFolder'
 import type { Room } from './house'
 import { testHouse } from './testHouse'
 
@@ -35,7 +35,7 @@ async function expectKept(data: string, answered: Record<string, number[]>) {
 }
 
 test('killed while ten clients write, it has all that it answered when it starts again, and so has a copy made meanwhile', { timeout: 60_000 }, async () => {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const data = emptyFolder()
   const { url, kill } = await startProcess(data)
   const answered: Record<string, number[]> = {}
 
@@ -54,7 +54,7 @@ test('killed while ten clients write, it has all that it answered when it starts
   const clients = Array.from({ length: 10 }, (_, i) => write(`client${i}@example.com`).catch(() => {}))
   const written = (count: number) => vi.waitUntil(() => Object.values(answered).flat().length > count, { timeout: 50_000, interval: 1 })
   await written(100)
-  const copy = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const copy = emptyFolder()
   const before = structuredClone(answered)
   const reader = new DatabaseSync(join(data, 'bildora.sqlite'), { readOnly: true })
   reader.prepare('vacuum into ?').run(join(copy, 'bildora.sqlite'))
@@ -68,15 +68,14 @@ test('killed while ten clients write, it has all that it answered when it starts
 })
 
 test('a start that failed leaves the folder free for the next', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
+  const data = emptyFolder()
   const broken: Room = () => { throw new Error('Broken') }
   await expect(createServer({ data, rooms: [broken] })).rejects.toThrow('Broken')
   await testHouse({ data })
 })
 
 test('a request that was only half sent does not keep the server from ending', async () => {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
-  onTestFinished(() => rmSync(data, { recursive: true }))
+  const data = emptyFolder()
   const { url, close } = await createServer({ data, port: 0 })
   const socket = connect(Number(new URL(url).port), 'localhost', () =>
     socket.write('POST /vostrand/Token HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 100\r\n\r\n{"half'))
@@ -87,8 +86,7 @@ test('a request that was only half sent does not keep the server from ending', a
 })
 
 test('every address without a file is the application, save where files are asked for', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'bildora-pages-'))
-  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const folder = emptyFolder()
   mkdirSync(join(folder, 'assets'))
   writeFileSync(join(folder, 'index.html'), '<p>Bildora</p>')
   writeFileSync(join(folder, 'assets', 'main-Ab12Cd34.js'), 'start()'.repeat(100))

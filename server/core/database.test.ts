@@ -1,17 +1,11 @@
-import { chmodSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { chmodSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openDatabase, sql } from './database'
-
-function folder() {
-  const data = mkdtempSync(join(tmpdir(), 'bildora-'))
-  onTestFinished(() => rmSync(data, { recursive: true }))
-  return data
-}
+import { emptyFolder } from './emptyFolder'
 
 test('a change that cannot be kept fails, though it has answered its row', () => {
-  const db = openDatabase(folder())
+  const db = openDatabase(emptyFolder())
   onTestFinished(db.close)
   db.run(sql`create table part (id integer primary key, whole integer references part deferrable initially deferred)`)
   // What is deferred fails when everything is written down, as on a full disk.
@@ -20,7 +14,7 @@ test('a change that cannot be kept fails, though it has answered its row', () =>
 })
 
 test('parts of a change can fail by themselves, and the files are for their owner alone', () => {
-  const data = folder()
+  const data = emptyFolder()
   writeFileSync(join(data, 'bildora.sqlite'), '')
   chmodSync(join(data, 'bildora.sqlite'), 0o644)
   const db = openDatabase(data)
@@ -35,7 +29,7 @@ test('parts of a change can fail by themselves, and the files are for their owne
 })
 
 test('one server alone writes into a folder, and a damaged file is named', () => {
-  const data = folder()
+  const data = emptyFolder()
   const first = openDatabase(data)
   expect(() => openDatabase(data)).toThrow(/bildora.sqlite: database is locked/)
   first.close()

@@ -1,23 +1,20 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { TeamRole } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { createServer } from './createServer'
 import { sql } from './database'
+import { emptyFolder } from './emptyFolder'
 import type { Options } from './frame'
 import type { House, Room } from './house'
 
 /** A server of its own with an empty folder, for one test. `ask` answers status and data, as the application would read them. */
-export async function testHouse({ data = mkdtempSync(join(tmpdir(), 'bildora-')), rooms = [], ...options }:
+export async function testHouse({ data = emptyFolder(), rooms = [], ...options }:
   Partial<Options> & { rooms?: Room[] } = {}) {
   let db!: House['db']
   const server = await createServer({ data, passwordCost: 1024, ...options, rooms: [...rooms, (house) => { db = house.db }] })
-  onTestFinished(async () => {
-    await server.close()
-    rmSync(data, { recursive: true })
-  })
+  onTestFinished(server.close)
 
   async function ask(address: string, body?: unknown, headers: Record<string, string> = {}) {
     const [method, path] = address.split(' ')
