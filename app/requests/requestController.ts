@@ -49,8 +49,10 @@ export function requestController() {
     && !project().isTemplate && recipients().some(({ notifiedOn }) => !notifiedOn)
 
   /** The list changes with the server's answer alone. Fails with it, too. */
-  const saveInfo = (change: Partial<BidRequestInfo>) => underWait(async () => {
-    view.bid = await projectService.updateBidRequest({ ...view.bid!, ...change })
+  const saveInfo = (change: () => Partial<BidRequestInfo>) => underWait(async () => {
+    // The whole list is sent, and another tab may have added somebody.
+    view.bid = await projectService.getBidRequest(project().id!)
+    view.bid = await projectService.updateBidRequest({ ...view.bid, ...change() })
   })
 
   async function send() {
@@ -70,9 +72,9 @@ export function requestController() {
     title: res(recipient ? 'REQUESTS.EDITEMAIL' : 'REQUESTS.ADDEMAIL'),
     props: {
       known: recipient?.email, isNew: !recipient,
-      save: (email: string) => saveInfo({
+      save: (email: string) => saveInfo(() => ({
         requests: recipient ? recipients().map((one) => (one.id === recipient.id ? { ...one, email } : one)) : [...recipients(), { email }],
-      }),
+      })),
     },
   })
   function openRecipient(recipient: BidRecipient) {
@@ -81,9 +83,9 @@ export function requestController() {
   }
   async function removeRecipient({ id, businessName, email }: BidRecipient) {
     if (!await confirmDelete({ confirmMsg: deleteQuestion(businessName || email) })) return
-    await saveInfo({ requests: recipients().filter((one) => one.id !== id) }).catch(showError)
+    await saveInfo(() => ({ requests: recipients().filter((one) => one.id !== id) })).catch(showError)
   }
-  const chooseManually = () => saveInfo({ autoBid: false }).catch(showError)
+  const chooseManually = () => saveInfo(() => ({ autoBid: false })).catch(showError)
 
   async function cancel() {
     await base.updateStatus(Canceled)
