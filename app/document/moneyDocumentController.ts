@@ -15,7 +15,7 @@ import { shell } from '../core/navigation/shell'
 import { question } from '../core/questions'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
-import { validateLogin } from '../core/user/signedIn'
+import { stayHere, validateLogin } from '../core/user/signedIn'
 import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
 import { sendingService } from '../project/sendingService'
@@ -66,7 +66,7 @@ function moneyDocumentActions(kind: MoneyDocument) {
     await base.beforeChanging(() => {
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, ...more })
     })
-  })
+  }, stayHere())
   const edit = () => { base.enableEdition(() => {}) }
 
   /** A job or invoice is made of the document as it was sent, so it is frozen first. */

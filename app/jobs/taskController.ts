@@ -8,7 +8,7 @@ import { shell } from '../core/navigation/shell'
 import { question } from '../core/questions'
 import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
-import { validateLogin } from '../core/user/signedIn'
+import { stayHere, validateLogin } from '../core/user/signedIn'
 import { documentState } from '../project/documentState'
 import { projectBaseController } from '../project/projectBaseController'
 import { taskMenus } from './taskMenus'
@@ -113,7 +113,7 @@ function taskActions(kind: TaskKind) {
       // Who receives the job sees it as work to do. A message goes out all the same when that can't be stored.
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
-  }))
+  }), stayHere())
   const canSend = () => !project().isTemplate && !isDeleted() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')

@@ -1,5 +1,6 @@
 import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
+import { urlSimplified } from '../navigation/navigation'
 
 /** Whether a user is here; everybody else is a guest. */
 export const isSignedIn = () => !!authPersistence.getUserName()
@@ -39,3 +40,6 @@ export function validateLogin(action: () => void, options: SignInRequest & Accou
   else if (options.create) broadcast('show-create-account', options)
   else broadcast('show-log-in', options)
 }
+
+/** For a guest who signs in to go on with what is on the screen. */
+export const stayHere = () => ({ refresh: true, returnUrl: urlSimplified() })
