@@ -17,7 +17,7 @@ import { baseUrl, changeQuery } from '../core/navigation/navigation'
 import { beforeLeave } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
-import { res } from '../core/texts/texts'
+import { label, res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { projectBaseController } from '../project/projectBaseController'
 import { depositOf, isDepositValid, type Deposit } from './deposit'
@@ -134,9 +134,19 @@ export function paymentsController(createToken: () => Promise<string | undefined
     }))
   }
 
+  /** A colleague may have entered the same payment since this page was loaded. */
+  async function isStillDue() {
+    await reload()
+    return !isOverInvoice() || confirm({
+      caption: res('PAYMENT.PAYMENT'), msg: `${label('PAYMENTS.BALANCE')} ${money(view.invoice?.balance)}`,
+      yesText: 'PAYMENT.ADDPAYMENT', noText: 'QV.CANCEL',
+    })
+  }
+
   async function payByHand() {
     const { amount, paymentType, date } = state.payment
     const payment: Payment = { amount: amount!, paymentType, ...date && { date } }
+    if (!isOverInvoice() && !await isStillDue()) return
     try {
       await underWait(() => oncePaid((requestKey) => invoiceService.addPayment(project().id!, payment, requestKey), payment))
     } catch (failure) {
