@@ -53,6 +53,7 @@ test('a screen that could not be fetched opens with the next try, the first one 
 
 test('without a connection the map says so, and comes with it', async () => {
   const page = await open()
+  await page.getByRole('heading').first().waitFor()
   await page.waitForLoadState('networkidle')
   await page.context().setOffline(true)
   await page.getByRole('button', { name: /^Focus/ }).click()
