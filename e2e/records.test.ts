@@ -72,9 +72,9 @@ test('whoever opens a row far down and comes back finds it, brought up to date',
   await page.reload()
   for (const _ of [1, 2, 3]) await page.getByRole('button', { name: 'Load more' }).click()
   const row = page.getByRole('link', { name: 'Client 251' })
-  // Rows far from sight are not in the page.
+  // The last page stands below; rows far from sight are not drawn.
   await expect.poll(async () => {
-    await page.mouse.wheel(0, 500)
+    await page.mouse.wheel(0, -500)
     return row.isVisible()
   }, { timeout: 20_000 }).toBe(true)
   await row.scrollIntoViewIfNeeded()
