@@ -23,15 +23,24 @@ export function files(db: Database, folder: string) {
     db.run(sql`delete from file where id = ${file}`)
   }
 
+  /**
+   * Does not wait for the disk, which would hold up all others while it writes photos. When the row is lost with the power, the next
+   * file takes its number and its folder.
+   */
+  function newRow() {
+    db.run(sql`pragma synchronous = normal`)
+    try {
+      return db.get<{ id: number }>(sql`insert into file default values returning id`)!.id
+    } finally {
+      db.run(sql`pragma synchronous = full`)
+    }
+  }
+
   return {
     drop,
     /** Answers when the file is safely on disk. What was cut off leaves nothing. */
     async keep(content: Readable) {
-      // Does not wait for the disk, which would hold up all others while it writes photos. When the row is lost with the power, the next
-      // file takes its number and its folder.
-      db.run(sql`pragma synchronous = normal`)
-      const { id } = db.get<{ id: number }>(sql`insert into file default values returning id`)!
-      db.run(sql`pragma synchronous = full`)
+      const id = newRow()
       const own = join(folder, String(id))
       try {
         await mkdir(own, { recursive: true })

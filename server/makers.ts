@@ -13,7 +13,7 @@ import type { MemberAsk } from './core/route'
 import { readDocument } from './documentAnswer'
 import type { StoredDocument } from './documentStore'
 import { DocumentEvent, noteEvent } from './eventLog'
-import { makeDocument, sourceOf } from './newDocument'
+import { makeDocument, sourceOf, sources } from './newDocument'
 
 const reference = v.nullish(v.pipe(v.union([v.string(), v.number()]), v.transform(Number)))
 const ids = v.nullish(v.array(v.number()))
@@ -128,7 +128,7 @@ export function makers(house: House) {
     const { name, clientId, propertyId } = source?.project ?? {}
     const parts = { clientId, propertyId }
     const made = makeDocument(house, ask, { ...parts, typeId, name, agendaId: wish.agendaId })
-    if (source) noteEvent(db, made, madeFrom[source.project.typeId!] ?? DocumentEvent.JobSource, source.project.id)
+    if (source) noteEvent(db, made, sources[source.project.typeId!] ?? DocumentEvent.JobSource, source.project.id)
     if (source && wish.sourceAsChild) documents.put(documents.current(ask, sourceId).id, { parentProjectId: made })
     for (const line of source ? linesOf(source.project.id).filter((one) => wish.selectedItemIds?.includes(one.id)) : []) {
       const job = makeDocument(house, ask, {
@@ -138,9 +138,6 @@ export function makers(house: House) {
     }
     return readDocument(house, ask, made)
   })
-  const madeFrom: Partial<Record<ProjectType, DocumentEvent>> = {
-    [ProjectType.Estimate]: DocumentEvent.EstimateSource, [ProjectType.Invoice]: DocumentEvent.InvoiceSource,
-  }
 
   /** The invoice of a job: its lines for its client. */
   function invoiceOf(ask: MemberAsk, job: StoredDocument) {

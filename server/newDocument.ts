@@ -30,7 +30,7 @@ const contentOf = (project: Project) =>
 const present = (project: Project) => Object.fromEntries(Object.entries(project).filter(([, value]) => value != null)) as Project
 
 /** What the history of a document says that was made from one of this type, and what the history of that one says. */
-const sources: Partial<Record<ProjectType, DocumentEvent>> = {
+export const sources: Partial<Record<ProjectType, DocumentEvent>> = {
   [ProjectType.Estimate]: DocumentEvent.EstimateSource, [ProjectType.BidResponse]: DocumentEvent.EstimateSource,
   [ProjectType.Invoice]: DocumentEvent.InvoiceSource, [ProjectType.Lead]: DocumentEvent.LeadSource,
   [ProjectType.WorkJob]: DocumentEvent.JobSource,

@@ -4,6 +4,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
 import { http, type Answer } from '../core/requests/http'
 import { freshPage } from '../core/pageState'
+import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
 import { userService } from '../core/user/userService'
 import { authService, isOlder } from './authService'
@@ -72,6 +73,15 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'locationName']
   expect(stored(...traces, ...session).join('')).toBe('')
   expect(stored('EstimateTab')).toEqual(['x'])
+})
+
+test('a guest who signs in goes on with what they were writing', async () => {
+  const text = unsent<string>(() => 'client/12')
+  text.value = 'The key is under the mat'
+  await signIn(maya)
+  expect(text.value).toBe('The key is under the mat')
+  authService.logOut()
+  expect(text.value).toBeNull()
 })
 
 test('who got no answer to the new account goes on with it, and another address makes another one', async () => {

@@ -14,7 +14,8 @@ export const session = pageState(() => ({ minVersion: '1.0' }))
 export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   const userId = String(user.userId ?? '')
   const former = authPersistence.getUserId()
-  if (former && former !== userId) authPersistence.forgetUserValues()
+  if (!former) authPersistence.takeUnsentAlong(userId)
+  else if (former !== userId) authPersistence.forgetUserValues()
 
   // Only a sign-in answers tokens.
   if (user.access_token) authPersistence.setToken(user.access_token)

@@ -37,8 +37,6 @@ const contact = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'co
 const fields = ['name', 'businessType', 'logoId', 'companyId', 'tel1', 'email', 'website', 'latitude', 'longitude', ...contact] as const
 const phone = /^[\d\s.+()-]*$/
 
-let isFillingNoted = false
-
 /** Walks a new user through describing the business; later it edits what was described. */
 export function businessWizardController({ step: first, leaveAfter, ignoreIfBusinessExists }: WizardOptions, close: () => void) {
   const view = reactive({
@@ -50,7 +48,6 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
     business: {} as OwnBusiness,
     user: {} as UserSettings,
     tax: {} as Tax,
-    services: [] as ServiceType[],
     own: [] as ServiceType[],
     error: '',
     /** Somebody wanted to save what lacks a name. */
@@ -62,11 +59,10 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   async function load() {
     view.failure = undefined
     try {
-      const [business, showroom, user, tax, services] = await underWait(() => Promise.all([
+      const [business, showroom, user, tax] = await underWait(() => Promise.all([
         settingsService.getSettings(), showroomService.getShowroom(), userService.getUserSettings(), taxService.getTax(),
-        offeredServiceService.getServices(),
       ]))
-      Object.assign(view, { business, user, tax: tax ?? {}, services, own: showroom?.services ?? [] })
+      Object.assign(view, { business, user, tax: tax ?? {}, own: showroom?.services ?? [] })
       if (business.id && ignoreIfBusinessExists) return close()
       if (!business.id) Object.assign(view.business, { businessType: 'INDIVIDUAL', email: business.email ?? authPersistence.getEmail() })
       view.edits ||= !!business.id && !first
@@ -87,14 +83,15 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
     if (!next) return close()
     view.step = next
     analyticsService.sendEvent('wizard', next)
-    if (next === 'industry') takeKnownTrades()
+    if (next === 'industry') takeKnownTrades().catch(showError)
   }
 
-  /** What a visitor has looked for tells their trade. */
-  function takeKnownTrades() {
-    const codes = String(authPersistence.getValue('trade') ?? '').split(',')
-    for (const service of view.services) {
-      if (codes.includes(service.code) && !view.own.some(({ id }) => id === service.id)) changeService(service, true).catch(showError)
+  /** What a visitor has looked for tells their trade, until they have chosen one. */
+  async function takeKnownTrades() {
+    const codes = authPersistence.getValue('trade')
+    if (!codes || view.own.length) return
+    for (const service of await offeredServiceService.getServices()) {
+      if (String(codes).split(',').includes(service.code)) await changeService(service, true)
     }
   }
 
@@ -126,10 +123,7 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
     }
     view.error = ''
     view.isModified = false
-    if (isNew && !isFillingNoted) {
-      isFillingNoted = true
-      analyticsService.sendEvent('fill_in_business')
-    }
+    if (isNew) analyticsService.sendEvent('fill_in_business')
     broadcast('business-changed')
     next()
   }
@@ -144,6 +138,7 @@ export function businessWizardController({ step: first, leaveAfter, ignoreIfBusi
   }).then(next, showError)
 
   const saveTax = () => underWait(() => taxService.setTax(deepClone(view.tax))).then(() => {
+    view.isModified = false
     broadcast('business-changed')
     next()
   }, showError)

@@ -44,8 +44,8 @@ export const hasListener = (name: string) => !!listeners.get(name)?.length
 
 /** The events that dashboard tiles and attention entries of the server may raise by their name. */
 const raisable = [
-  'alert', 'aside-new-estimate', 'aside-new-invoice', 'aside-new-job', 'business-changed', 'chat', 'close-all', 'confirm', 'confirm-delete', 'copy-project', 'error', 'find-near-you',
-  'forbidden', 'left-menu', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
+  'alert', 'aside-new-estimate', 'aside-new-invoice', 'aside-new-job', 'business-changed', 'chat', 'close-all', 'confirm',
+  'confirm-delete', 'copy-project', 'error', 'find-near-you', 'forbidden', 'left-menu', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
   'new-income', 'new-invoice', 'new-job', 'new-material-list', 'new-mileage', 'new-project', 'new-request', 'new-schedule',
   'new-timesheet', 'open-focus-list', 'open-form', 'open-showroom', 'refresh', 'refresh-focused', 'reload-profile', 'return-url',
   'scroll-disabled', 'sel-location', 'share-url', 'show-agenda-event', 'show-business-wizard', 'show-calculator',

@@ -71,7 +71,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
   /** The first load chooses the tab; later ones leave what was typed. */
   function activate() {
     if (isDepositValid(state.deposit)) state.deposit = depositOf(project())
-    if (isOpened) return
+    // A load works out the charge for the next payment due, not for what was typed.
+    if (isOpened) return updateAmounts()
     isOpened = true
     const { tab, paymentType } = addressParams()
     changeQuery('tab', null, false)

@@ -213,7 +213,8 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     isModified.value = true
   }
 
-  watch(itemProvider, () => { if (isListOpen.value) searchItems() })
+  // At once: whoever sets it and then opens the list searches only once.
+  watch(itemProvider, () => { if (isListOpen.value) searchItems() }, { flush: 'sync' })
   on('auto-complete-select', typeName)
   if (isSelectionOnly) searchItems()
 

@@ -17,7 +17,7 @@ import { res, type TextKey } from '../core/texts/texts'
 import { appContext } from '../core/user/appContext'
 import { getUserProfile } from '../core/user/profile'
 import { invoiceService } from '../payments/invoiceService'
-import type { SavedDocument } from './documentRecords'
+import { loadedDocument, type SavedDocument } from './documentRecords'
 import { sectionOf, type DocumentPlace } from './documentPlace'
 import { addPromise, allPromisesFinally } from './pendingWrites'
 import { isOutdated, projectService } from './projectService'
@@ -89,7 +89,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
 
   async function readAnew() {
     const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
-    saved.take({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+    saved.take(loadedDocument(project))
     updateEventLog()
   }
 

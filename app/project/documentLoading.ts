@@ -23,7 +23,7 @@ import { isSignedIn } from '../core/user/signedIn'
 import { appContext } from '../core/user/appContext'
 import { invoiceService } from '../payments/invoiceService'
 import type { DocumentPlace } from './documentPlace'
-import type { LoadFlags, SavedDocument } from './documentRecords'
+import { loadedDocument, type LoadFlags, type SavedDocument } from './documentRecords'
 import type { ImageWaits } from './imageWaits'
 import { keyOf, projectService } from './projectService'
 import { shoppingList, shoppingListService } from './shoppingListService'
@@ -80,7 +80,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   function take(project: Project) {
     for (const image of project.images ?? []) if (wait.waitForUpload(image)) wait.start()
     for (const line of project.items ?? []) if (isItemGroup(line) && isForm(line)) wait.start()
-    saved.take({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+    saved.take(loadedDocument(project))
     if (project.currency) authPersistence.setCurrency(project.currency)
     projectLoaded.value = true
   }

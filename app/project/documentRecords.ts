@@ -44,6 +44,10 @@ const notSent: (keyof Project)[] = [
   'paymentSchedule',
 ]
 
+/** A document as the server answers it. Fields that are missing there are named, so that they are emptied here, too. */
+export const loadedDocument = (project: Project) =>
+  ({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+
 export function documentRecords() {
   const once = createOnce()
   const saved = savedRecord<Project>({

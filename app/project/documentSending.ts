@@ -1,4 +1,5 @@
 import { nextTick } from 'vue'
+import { isEditable } from '../../model/accessRights'
 import { freezesWith } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
@@ -15,6 +16,7 @@ import { broadcast, on } from '../core/events'
 import { escapeMarkup } from '../core/texts/markup'
 import { res, type TextKey } from '../core/texts/texts'
 import { createOnce } from '../core/records/createOnce'
+import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
 import { showUndelivered } from '../share/undelivered'
 import type { DocumentEditing } from './documentEditing'
@@ -66,7 +68,8 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     const { client, project } = records
     const isMoney = project?.typeId === ProjectType.Estimate || project?.typeId === ProjectType.Invoice
     const known = client?.[kind]
-    const isFixed = options.doNotApplyClientChanges || options.action === ShareAction.EmailWithValidation
+    const canEdit = isEditable(getUserProfile().clients, client, authPersistence.getUserId())
+    const isFixed = options.doNotApplyClientChanges || options.action === ShareAction.EmailWithValidation || !canEdit
     if (!isMoney || !client || isFixed || !sent || sent === known) return false
     if (!known) return true
     const msg = `${res('BD.APPLYCHANGESCLIENT')}${escapeMarkup(known)} -> <b>${escapeMarkup(sent)}</b>`

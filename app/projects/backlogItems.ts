@@ -19,7 +19,7 @@ export function backlogItems(inside: () => Project, added: () => void) {
   const createBacklogItem = (name?: string | null) => once((requestKey) => projectService.createProject({
     ...inside(), name, typeId: ProjectType.WorkJob, status: ProjectStatus.Draft,
     isInvoice: false, isOrder: false, isTask: true, issueDate: null,
-  }, { requestKey }))
+  }, { requestKey }), name)
 
   /** Makes a job of a template that the user fills in. */
   async function fillTemplate(templateId: number | string) {

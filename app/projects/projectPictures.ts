@@ -33,6 +33,11 @@ export function projectPictures(view: DocumentView, canEdit: () => boolean) {
   })
 
   const { imageId } = addressParams()
-  if (imageId) watch(() => view.base.loaded && view.project, () => draw(Number(imageId)), { once: true })
+  if (imageId) {
+    watch(() => view.base.loaded && view.project, () => {
+      const picture = view.project?.images?.find((image) => image.imageId === Number(imageId))
+      if (picture) control.view(picture)
+    }, { once: true })
+  }
   return control
 }

@@ -1,6 +1,7 @@
 import { toRaw } from 'vue'
 import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
+import { ProjectType } from '../../model/documents/projectType'
 import { getElementName } from '../../model/forms/elementTree'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -18,7 +19,9 @@ const unanswered = new WeakMap<Project, { content: string, key: string }>()
  * it has no name yet, or when it failed, which is shown.
  */
 export async function addToProject(home: Project, template: Project, elementId?: Id) {
-  const hasName = template.name || getElementName(template.design)
+  // A whole document is added as it stands, with or without a name.
+  const isDocument = !!template.typeId && template.typeId !== ProjectType.Form
+  const hasName = isDocument || template.name || getElementName(template.design)
   if (!hasName || !template.design || (home.isTemplate && !isNewProject(home))) return undefined
   return underWait(async () => {
     await calculated(template)

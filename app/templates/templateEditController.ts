@@ -181,7 +181,7 @@ export function templateEditController() {
   const menu: MenuItem[] = [
     { label: res('BD.ADDFROM'), callback: () => { addFrom().catch(showError) }, visible: () => hasListener('select-project') },
     {},
-    { label: res('QV.DOWNLOAD'), callback: () => downloadTemplate(project) },
+    { label: res('QV.DOWNLOAD'), callback: () => { downloadTemplate(project).catch(showError) } },
     { label: res('QV.UPLOAD'), callback: readFile },
     {},
     { label: res('QV.CLONE'), callback: clone, disabled: () => !productMappingId },

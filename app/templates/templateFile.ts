@@ -2,15 +2,14 @@ import { itemConstants } from '../../model/documents/itemConstants'
 import type { Project } from '../../model/documents/project'
 import { buildData } from '../../model/forms/formData'
 import { readDesign } from '../../model/forms/templateDesign'
+import { res } from '../core/texts/texts'
 
 /** Saves a template as a file, which another business can read in. */
-export function downloadTemplate({ name, design }: Project) {
+export async function downloadTemplate({ name, design }: Project) {
   const named = { ...design!, name }
   const text = JSON.stringify({ ...named, data: buildData(named) })
-  const link = document.createElement('a')
-  link.href = `data:text/plain;charset=utf-8,${encodeURIComponent(text)}`
-  link.download = name + itemConstants.bildoraTemplateExt
-  link.click()
+  const { handOver } = await import('../core/requests/fileDownloader')
+  await handOver(new Blob([text]), (name || res('NO.NAMES')) + itemConstants.bildoraTemplateExt, true)
 }
 
 /** Lets the user choose such a file. Answers its elements; nothing when it is no template. */

@@ -30,7 +30,7 @@ export const usualColor = '#1f4b6e'
 const inked = ['centered', 'left-aligned']
 
 /** All colours of a style, from the one that a business chooses. */
-export const templateColors = (code: DocumentStyle, chosen = usualColor) =>
+const templateColors = (code: DocumentStyle, chosen = usualColor) =>
   ({ color: inked.includes(code) ? chosen : '#ffffff', backgroundColor: chosen, lightBackgroundColor: tintOf(chosen) })
 
 /** The template with nothing in it that could do more than colour the document, and with the style text of its colours. */

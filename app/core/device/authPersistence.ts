@@ -118,6 +118,13 @@ export const authPersistence = {
   forgetUserValues() {
     for (const key of [...marked(), 'OfUser']) setValue(key, null)
   },
+  /** A guest who signs in goes on with what they were writing. */
+  takeUnsentAlong(userId: string) {
+    for (const key of marked().filter((name) => name.startsWith('LocalCache--unsent-'))) {
+      setValue(key.replace('--', `-${userId}-`), getValue(key))
+      setValue(key, null)
+    }
+  },
 
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),

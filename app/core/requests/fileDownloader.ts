@@ -13,8 +13,11 @@ const patience = 300
 /** Fetches a file that the server makes, and hands it to the user. Import it where it is first needed. */
 export async function downloadFile(url: string, query: FileQuery = {}) {
   const { data, header } = await http.send<Blob>({ url, query, bytes: true, patience })
-  const fileName = header('x-filename') ?? 'download.bin'
-  const save = !!query.sendNotification
+  await handOver(data, header('x-filename') ?? 'download.bin', !!query.sendNotification)
+}
+
+/** Saves a file; without `save` it opens for reading. */
+export async function handOver(data: Blob, fileName: string, save: boolean) {
   if (nativeBridge.isApp()) {
     console.log('Calling native function downloadBlob...')
     nativeBridge.downloadBlob(fileName, await toBase64(data), save)
