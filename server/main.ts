@@ -1,4 +1,4 @@
-import { createServer } from './core/createServer'
+import { createServer } from './createServer'
 import { environment } from './core/environment'
 
 // All that it keeps is for its owner alone.

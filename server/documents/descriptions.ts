@@ -1,0 +1,19 @@
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+
+/** The notes that a user has written into earlier documents, to be used again. */
+export function descriptions({ route, db }: House) {
+  db.run(sql`create table if not exists reused (project integer primary key references project on delete cascade, usedOn text not null)`)
+
+  route('GET descriptionhistory', 'user', ({ caller }) => ({
+    descriptions: db.all(sql`
+      select max(id) as id, description from (
+        select id, data ->> 'description' as description, coalesce(usedOn, data ->> 'createdOn') as usedOn
+        from project left join reused on reused.project = id where user = ${caller.user} and replacedBy is null order by id desc limit 1000)
+      where description <> '' group by description order by max(usedOn) desc limit 50`),
+  }))
+
+  route('POST descriptionhistory/:id', 'user', ({ caller, params }) => {
+    db.run(sql`insert or replace into reused select id, ${new Date()} from project where id = ${params.id} and user = ${caller.user}`)
+  })
+}

@@ -1,0 +1,27 @@
+import * as v from 'valibot'
+import { isNewProjectId } from '../../model/documents/projectId'
+import { requiredNumber } from '../../model/record'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { check } from '../core/refusal'
+import type { LoggedEvent } from './eventLog'
+
+/** What happened to documents, for the people of the business. */
+export function history({ route, db, documents }: House) {
+  const newest = v.object({ type: requiredNumber, take: v.optional(requiredNumber, 50) })
+
+  /** The newest events of one kind, of all documents that the caller sees. */
+  route('GET eventlog', 'user', (ask) => {
+    const { type, take } = check(newest, ask.query)
+    return db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event
+      where workspace = ${ask.caller.workspace} and eventType = ${type} and project in (select id from project where ${documents.visible(ask)})
+      order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
+  })
+
+  /** The history is for the own business alone: it tells addresses, prices and who looked when. */
+  route('GET eventlog/:id', 'anyone', (ask) => {
+    if (isNewProjectId(ask.params.id)) return []
+    const { id } = documents.read(ask, ask.params.id)
+    return documents.isOwn(ask, id) ? db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event where project = ${id} order by id desc`) : []
+  })
+}
