@@ -1,8 +1,15 @@
 // npm start: installs and builds what is missing, then serves application and API on one port.
+import { existsSync } from 'node:fs'
 import { build } from './build.js'
 import { install } from './install.js'
 
 process.chdir(`${import.meta.dirname}/..`)
-install()
-await build()
+try {
+  install()
+  await build()
+} catch (failure) {
+  // Without a connection, for one.
+  if (!existsSync('build/stamp')) throw failure
+  console.error(`The new version could not be made ready, so the one before goes on. ${failure.message}`)
+}
 await import('../build/server/main.js')
