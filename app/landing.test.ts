@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import type { LocationQuery } from 'vue-router'
 import { authPersistence } from './core/device/authPersistence'
-import { http } from './core/requests/http'
+import { http } from './core/http/http'
 import { sendLanding } from './landing'
 
 test('the server hears where a visitor came from once, and again when that changes', async () => {

@@ -1,8 +1,8 @@
 import type { LocationQuery } from 'vue-router'
 import { authPersistence } from './core/device/authPersistence'
-import { http } from './core/requests/http'
+import { http } from './core/http/http'
 import { nativeBridge } from './core/device/nativeBridge'
-import { fetchUserId } from './core/requests/userId'
+import { fetchUserId } from './core/http/userId'
 
 const { getValue, setValue } = authPersistence
 

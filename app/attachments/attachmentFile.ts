@@ -1,7 +1,7 @@
 import type { Attachment } from '../../model/attachment'
 import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
-import { serverUrls } from '../core/requests/serverUrls'
+import { serverUrls } from '../core/http/serverUrls'
 
 /** Where a film or file is loaded from, outside the requests of the application. `projectId` names the record that holds it. */
 export function fileAddress({ imageId, ext }: Attachment, projectId?: Attachment['projectId']) {

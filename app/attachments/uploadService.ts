@@ -1,5 +1,5 @@
 import type { Attachment } from '../../model/attachment'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 /** What an upload or a link answers; `uploads` names each file when several came at once. */
 export interface UploadResult {

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
-import { http, type Answer } from '../core/requests/http'
+import { http, type Answer } from '../core/http/http'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'

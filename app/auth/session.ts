@@ -4,7 +4,7 @@ import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
-import { postNotificationToken } from '../core/requests/userId'
+import { postNotificationToken } from '../core/http/userId'
 import { userService } from '../core/user/userService'
 
 /** The lowest version of the application that the server accepts, as the last answer about the user told it. */

@@ -1,5 +1,5 @@
 import type { BusinessSettings } from '../../model/business'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean }
 

@@ -1,5 +1,5 @@
 import type { Showroom } from '../../model/business'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 export const showroomService = {
   /** A business as its clients see it; without an id the user's own, or an empty record while there is none. */

@@ -1,5 +1,5 @@
 import type { Tax } from '../../model/documents/tax'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 /** The markup, discount and taxes that new documents begin with. */
 export const taxService = {

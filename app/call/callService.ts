@@ -1,4 +1,4 @@
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 /** Who may be calling, as far as the voice service and the server know. */
 interface CallerInfo {

@@ -5,7 +5,7 @@ import { popup } from '../core/dialogs/messages'
 import { chatController } from './chatController'
 import { chatMessages, chatService } from './chatService'
 
-vi.mock('../core/requests/userId', () => ({ fetchUserId: async () => '7' }))
+vi.mock('../core/http/userId', () => ({ fetchUserId: async () => '7' }))
 
 let stored: ChatMessage[]
 const note = (msg: string, userId: number) =>

@@ -1,5 +1,5 @@
 import type { ChatMessage, Conversation } from '../../model/chat'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 type Id = number | string | null | undefined
 type Answer = { msgs: ChatMessage[] }

@@ -1,9 +1,9 @@
 import { ClientType, type Client } from '../../model/client'
 import type { ListQuery, Lists } from '../core/records/pagedList'
-import { http } from '../core/requests/http'
-import { httpCacheService } from '../core/requests/httpCache'
-import { recordService } from '../core/requests/recordService'
-import { fetchUserId } from '../core/requests/userId'
+import { http } from '../core/http/http'
+import { httpCacheService } from '../core/http/httpCache'
+import { recordService } from '../core/http/recordService'
+import { fetchUserId } from '../core/http/userId'
 import { res } from '../core/texts/texts'
 import { findContact, searchContacts, withContacts } from './phoneContacts'
 

@@ -3,7 +3,7 @@ import { plain } from '../../model/plain'
 import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
 import type { ListQuery, Lists } from '../core/records/pagedList'
-import { errorReporter } from '../core/requests/errorReporter'
+import { errorReporter } from '../core/http/errorReporter'
 import { res } from '../core/texts/texts'
 
 const permission = 'READ_CONTACTS'

@@ -1,5 +1,5 @@
 import type { Comment } from '../../model/comment'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 type Id = number | string
 

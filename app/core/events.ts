@@ -1,5 +1,5 @@
 import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
-import { reportException } from './requests/errorReporter'
+import { reportException } from './http/errorReporter'
 
 /**
  * Every event of the application with what it carries. A room adds its own where it lives:

@@ -7,9 +7,9 @@ import type { FormElement } from '../../model/forms/formElement'
 import { deepClone } from '../../model/objects'
 import { shell } from '../core/navigation/shell'
 import type { Lists } from '../core/records/pagedList'
-import { http } from '../core/requests/http'
-import { httpCacheService } from '../core/requests/httpCache'
-import { fetchUserId } from '../core/requests/userId'
+import { http } from '../core/http/http'
+import { httpCacheService } from '../core/http/httpCache'
+import { fetchUserId } from '../core/http/userId'
 import { preferredStoreId, rememberStore } from './preferredStore'
 
 type Id = number | string

@@ -1,6 +1,6 @@
 import type { Project } from '../../model/documents/project'
 import { ShareAction, type ShareRequest } from '../../model/documents/shareAction'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 import { preferredStoreId } from './preferredStore'
 import { keyOf } from './projectService'
 
@@ -33,7 +33,7 @@ export const sendingService = {
 
   /** `print` saves the file and freezes the document, `preview` only shows it. */
   async pdf(project: Project, output: 'print' | 'preview') {
-    const { downloadFile } = await import('../core/requests/fileDownloader')
+    const { downloadFile } = await import('../core/http/fileDownloader')
     const store = preferredStoreId()
     await downloadFile(`export/${output}/${kindOf(project)}.pdf`, {
       projectId: keyOf(project), freeze: false, preferredStoreId: store === -1 ? undefined : store, sendNotification: output === 'print',

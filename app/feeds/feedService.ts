@@ -1,6 +1,6 @@
 import { ShareAction } from '../../model/documents/shareAction'
-import { http } from '../core/requests/http'
-import { httpCacheService } from '../core/requests/httpCache'
+import { http } from '../core/http/http'
+import { httpCacheService } from '../core/http/httpCache'
 import type { ShareMessage } from '../share/shareOptions'
 
 type Id = number | string | null | undefined

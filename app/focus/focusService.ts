@@ -1,5 +1,5 @@
 import type { FocusItem } from '../../model/focus'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 export const focusService = {
   getFocus: async () => (await http.get<{ items: FocusItem[] } | undefined>('focus'))?.items ?? [],

@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 import { router } from '../core/navigation/router'
 import { openDeepLinks } from './deepLinks'
 

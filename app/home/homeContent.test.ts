@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { HomeContent } from '../../model/home'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 import { freshPage, freshUser } from '../core/pageState'
 import { home, loadHome } from './homeContent'
 import { homeContentService } from './homeContentService'

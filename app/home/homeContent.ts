@@ -1,6 +1,6 @@
 import { defaultRows } from '../../model/home'
 import { userState } from '../core/pageState'
-import { fetchUserId } from '../core/requests/userId'
+import { fetchUserId } from '../core/http/userId'
 import { homeContentService } from './homeContentService'
 
 /** What the home screen shows. The next visit begins with it. */

@@ -1,7 +1,7 @@
 import type { HomeContent } from '../../model/home'
 import { version } from '../../model/version'
 import { authPersistence } from '../core/device/authPersistence'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { router } from '../core/navigation/router'
 import { language } from '../core/texts/texts'

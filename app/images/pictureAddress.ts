@@ -1,5 +1,5 @@
 import { pageState } from '../core/pageState'
-import { serverUrls } from '../core/requests/serverUrls'
+import { serverUrls } from '../core/http/serverUrls'
 
 export interface PictureAddress {
   imageId?: number | null

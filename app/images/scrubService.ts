@@ -1,6 +1,6 @@
 import type { Scrub } from '../../model/drawing'
-import { http } from '../core/requests/http'
-import { httpCacheService } from '../core/requests/httpCache'
+import { http } from '../core/http/http'
+import { httpCacheService } from '../core/http/httpCache'
 
 /** Kinds of drawings that no document shows. */
 const outsideDocuments = ['expense', 'portfolio', 'form', 'scrub-form']

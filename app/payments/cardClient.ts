@@ -1,5 +1,5 @@
-import { errorReporter } from '../core/requests/errorReporter'
-import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { errorReporter } from '../core/http/errorReporter'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { settings } from '../core/settings'
 import { invoiceService } from './invoiceService'
 import { trialCardClient } from './trialCardClient'

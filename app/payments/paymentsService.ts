@@ -1,7 +1,7 @@
 import type { Income, Transaction } from '../../model/documents/payment'
 import type { PaymentSchedule, PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
 import type { Lists } from '../core/records/pagedList'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 type Id = number | string
 

@@ -1,6 +1,6 @@
 import { getZoneOffset } from '../../model/dates/dates'
 import { createOnce } from '../core/records/createOnce'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 type Id = number | string | null | undefined
 

@@ -1,4 +1,4 @@
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 interface Total { total: number, paid: number }
 

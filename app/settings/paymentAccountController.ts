@@ -7,7 +7,7 @@ import { confirm, confirmDelete } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { askBeforeLeaving } from '../core/records/leaving'
 import { savedRecord } from '../core/records/savedRecord'
-import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { res, type TextKey } from '../core/texts/texts'
 import { userService } from '../core/user/userService'
 

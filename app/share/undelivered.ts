@@ -1,6 +1,6 @@
 import { alert } from '../core/dialogs/messages'
-import type { Answer } from '../core/requests/answer'
-import { getMessageFromRes } from '../core/requests/serverErrorText'
+import type { Answer } from '../core/http/answer'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { escapeMarkup } from '../core/texts/markup'
 import { res, type TextKey } from '../core/texts/texts'
 

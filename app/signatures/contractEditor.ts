@@ -4,7 +4,7 @@ import type { Project } from '../../model/documents/project'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { createOnce } from '../core/records/createOnce'
-import type { Answer } from '../core/requests/http'
+import type { Answer } from '../core/http/http'
 import { contractService } from './contractService'
 
 /** Edits a contract of the business or, with a `project`, the one that the document holds a copy of. `done` hears of each change. */

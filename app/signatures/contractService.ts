@@ -1,5 +1,5 @@
 import type { Contract } from '../../model/documents/contract'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 /** The contract texts that a business keeps. */
 export const contractService = {

@@ -4,7 +4,7 @@ import { getElementById, getElementName, getFormElementFromId, isSection, newDes
 import { ElementType } from '../../model/forms/elementType'
 import { deepClone } from '../../model/objects'
 import { on } from '../core/events'
-import { getMessageFromRes } from '../core/requests/serverErrorText'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { res } from '../core/texts/texts'
 import { formService } from './formService'
 import { sendRequest } from './sendRequest'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { ElementType } from '../../model/forms/elementType'
 import { endPopup } from '../core/dialogs/messages'
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 import { sendRequest } from './sendRequest'
 
 test('a request that failed on its way goes on with what exists, and with the newest answers', async () => {

@@ -8,7 +8,7 @@ import { res } from '../core/texts/texts'
 export async function downloadTemplate({ name, design }: Project) {
   const named = { ...design!, name }
   const text = JSON.stringify({ ...named, data: buildData(named) })
-  const { handOver } = await import('../core/requests/fileDownloader')
+  const { handOver } = await import('../core/http/fileDownloader')
   await handOver(new Blob([text]), (name || res('NO.NAMES')) + itemConstants.bildoraTemplateExt, true)
 }
 

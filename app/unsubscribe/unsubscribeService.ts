@@ -1,4 +1,4 @@
-import { http } from '../core/requests/http'
+import { http } from '../core/http/http'
 
 /** Whether somebody still gets mails of a business, by the id that each mail has of its own. */
 interface OptOut { unsubscribe: boolean }

@@ -1,4 +1,4 @@
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { nativeBridge } from '../../core/device/nativeBridge'
 
 export const businessAccountService = {

@@ -2,7 +2,7 @@ import { createApp, type Component } from 'vue'
 import '../../styles/tokens.css'
 import '../../styles/base.css'
 import { authPersistence } from '../../core/device/authPersistence'
-import { reportException } from '../../core/requests/errorReporter'
+import { reportException } from '../../core/http/errorReporter'
 import { useLanguage, type Language } from '../../core/texts/texts'
 import GalleryPage from './GalleryPage.vue'
 

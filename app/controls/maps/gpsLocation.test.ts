@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { nativeBridge } from '../../core/device/nativeBridge'
 import { getGPSLocation } from './gpsLocation'
 

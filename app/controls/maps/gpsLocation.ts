@@ -1,5 +1,5 @@
 import { getAppId } from '../../core/device/appId'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { nativeBridge, type NativeLocation } from '../../core/device/nativeBridge'
 import { handlePermissionsError } from '../../core/dialogs/permissionsError'
 import { res, type TextKey } from '../../core/texts/texts'

@@ -1,6 +1,6 @@
 import type { Store } from '../../../model/places/place'
 import { broadcast } from '../../core/events'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { userService } from '../../core/user/userService'
 
 declare module '../../core/events' {

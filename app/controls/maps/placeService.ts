@@ -1,7 +1,7 @@
 import type { Address } from '../../../model/places/address'
 import type { AddressLocation, Place } from '../../../model/places/place'
 import { roundTo } from '../../../model/measures/numbers'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import type { MapLocation, Point } from './map'
 
 const ask = async (query: object) => (await http.get<{ places: Place[] }>('places', query)).places

@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../../core/device/authPersistence'
 import { on } from '../../core/events'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { preferredStoresController } from './preferredStoresController'
 
 test('a user chooses which stores prices come from, and in which order', async () => {

@@ -1,5 +1,5 @@
 import { showError } from '../../core/dialogs/errors'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { confirmDelete, deleteQuestion } from '../../core/dialogs/messages'
 import { res } from '../../core/texts/texts'
 import { underWait } from '../../core/dialogs/waits'

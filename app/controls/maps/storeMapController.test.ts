@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Store } from '../../../model/places/place'
 import { authPersistence } from '../../core/device/authPersistence'
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 import { userService } from '../../core/user/userService'
 import { storeMapController, type StoreMapOptions } from './storeMapController'
 

@@ -1,4 +1,4 @@
-import { http } from '../../core/requests/http'
+import { http } from '../../core/http/http'
 
 /** A trade. */
 export interface ServiceType { id: number, code: string, name: string }

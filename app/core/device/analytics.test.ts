@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { analyticsService } from './analytics'
 import { authPersistence } from './authPersistence'
-import { http } from '../requests/http'
+import { http } from '../http/http'
 import { nativeBridge } from './nativeBridge'
 import { freshPage } from '../pageState'
 

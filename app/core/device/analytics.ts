@@ -1,5 +1,5 @@
 import { authPersistence } from './authPersistence'
-import { http } from '../requests/http'
+import { http } from '../http/http'
 import { nativeBridge } from './nativeBridge'
 import { pageState } from '../pageState'
 import { settings } from '../settings'

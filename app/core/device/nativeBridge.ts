@@ -1,4 +1,4 @@
-import { errorReporter } from '../requests/errorReporter'
+import { errorReporter } from '../http/errorReporter'
 
 declare global {
   interface Window {

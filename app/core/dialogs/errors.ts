@@ -1,4 +1,4 @@
-import { errorReporter, markShown } from '../requests/errorReporter'
+import { errorReporter, markShown } from '../http/errorReporter'
 import { error } from './messages'
 
 interface ErrorOptions { retry?: () => void }

@@ -3,7 +3,7 @@ import { coverPage } from '../navigation/coverPage'
 import { on } from '../events'
 import { nextLayer } from './layers'
 import { pageState } from '../pageState'
-import { getMessageFromRes } from '../requests/serverErrorText'
+import { getMessageFromRes } from '../http/serverErrorText'
 import { escapeMarkup } from '../texts/markup'
 import { res, textOr } from '../texts/texts'
 

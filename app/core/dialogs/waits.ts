@@ -1,4 +1,4 @@
-import { reportException } from '../requests/errorReporter'
+import { reportException } from '../http/errorReporter'
 import { nextLayer } from './layers'
 import { pageState } from '../pageState'
 

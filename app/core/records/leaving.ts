@@ -3,7 +3,7 @@ import { useDialog } from '../dialogs/dialogs'
 import { confirm, quitPageConfirm } from '../dialogs/messages'
 import { underWait } from '../dialogs/waits'
 import { beforeLeave } from '../navigation/router'
-import { getMessageFromRes } from '../requests/serverErrorText'
+import { getMessageFromRes } from '../http/serverErrorText'
 import { res } from '../texts/texts'
 
 /** For what saves itself: leaving waits until all is stored. When something can't be, the user reads why and decides. */

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import type { TextKey } from '../../../build/textKeys'
 import { version } from '../../../model/version'
-import { errorReporter } from '../requests/errorReporter'
+import { errorReporter } from '../http/errorReporter'
 
 export type { TextKey }
 export type Language = 'en' | 'fr' | 'es'

@@ -1,7 +1,7 @@
 import { guestProfile, type UserProfile } from '../../../model/user'
 import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
-import { http } from '../requests/http'
+import { http } from '../http/http'
 import { nativeBridge } from '../device/nativeBridge'
 import { userState } from '../pageState'
 

@@ -2,7 +2,7 @@ import { findCurrency } from '../../../model/currencies'
 import { convertUnitSystem, unitSystemImperial, unitSystemInternational } from '../../../model/measures/unitSystem'
 import type { UserSettings } from '../../../model/user'
 import { authPersistence } from '../device/authPersistence'
-import { http } from '../requests/http'
+import { http } from '../http/http'
 
 const { getValue, setValue } = authPersistence
 const text = (key: string) => (getValue(key) || null) as string | null

@@ -2,7 +2,7 @@ import type { House } from '../core/house'
 import { readDocument } from './documentAnswer'
 import { executeScripts } from '../templates/merging'
 import { createDocument } from './newDocument'
-import { builtIn } from './templates'
+import { builtIn } from './builtInTemplates'
 
 const bodyLimit = 5_000_000
 
