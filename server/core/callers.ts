@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders } from 'node:http'
 import { TeamRole } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { sql, type Database } from './database'
+import { addOwner, memberTable, ownWorkspace } from './members'
 import { Refusal } from './refusal'
 import { hashOf, readToken } from './tokens'
 
@@ -22,15 +23,10 @@ export function callerTables(db: Database) {
     id integer primary key autoincrement, workspace integer not null references workspace, guest text unique,
     name text unique collate nocase, email text unique collate nocase, password text, provider text,
     settings text not null default '{}', location text, createdOn text not null)`)
-  db.run(sql`create table if not exists member (
-    workspace integer not null references workspace, user integer not null references user,
-    role integer not null, profile text not null default '{}', primary key (workspace, user))`)
-  db.run(sql`create index if not exists member_user on member (user)`)
+  memberTable(db)
 }
 
 const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
-const addOwner = (db: Database, workspace: number, user: number) =>
-  db.run(sql`insert into member (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
 
 /** A new user in a new workspace. */
 export function addUser(db: Database, guest: string | null = null) {
@@ -46,8 +42,8 @@ export function addUser(db: Database, guest: string | null = null) {
 /** Who is no longer a member of a business goes on in their own workspace. */
 function goHome(db: Database, user: number) {
   db.transaction(() => {
-    const own = db.get<{ workspace: number }>(sql`select workspace from member where user = ${user} and role = ${TeamRole.Owner}`)
-    const workspace = own?.workspace ?? addWorkspace(db)
+    const own = ownWorkspace(db, user)
+    const workspace = own ?? addWorkspace(db)
     if (!own) addOwner(db, workspace, user)
     db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
   })
