@@ -4,13 +4,26 @@ import { join } from 'node:path'
 
 interface Message { to: string, text: string }
 
+interface Mail extends Message {
+  subject: string
+  /** In whose name it comes, and who gets the answer. */
+  from?: string
+  replyTo?: string | null
+}
+
+/** Words of a header in any language: its lines hold 76 signs at most, and no sign is cut in two. */
+function encoded(words: string) {
+  const parts = words.replace(/\s+/g, ' ').match(/.{1,9}/gu) ?? []
+  return parts.map((part) => `=?utf-8?B?${Buffer.from(part).toString('base64')}?=`).join('\r\n ')
+}
+
 /** Leaves a mail in <data>/outbox, one file each, for whatever program sends them. */
-export function sendMail(data: string, { to, replyTo, subject, text }: Message & { subject: string, replyTo?: string | null }) {
+export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject, text }: Mail) {
   put(data, 'eml', [
-    'From: Bildora <no-reply@bildora.invalid>',
+    `From: ${encoded(from)} <no-reply@bildora.invalid>`,
     `To: ${to}`,
     ...replyTo ? [`Reply-To: ${replyTo}`] : [],
-    `Subject: =?utf-8?B?${Buffer.from(subject).toString('base64')}?=`,
+    `Subject: ${encoded(subject)}`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
     'MIME-Version: 1.0',
     'Content-Type: text/plain; charset=utf-8',

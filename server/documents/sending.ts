@@ -37,10 +37,10 @@ export function sending(house: House) {
     const page = project.typeId === ProjectType.BidResponse ? 'bid-response' : getBaseUrls(project)?.at(-1) ?? 'estimate-preview'
     return `/${page}/${documents.share(ask, project.id)}`
   }
-  const mail = (ask: MemberAsk, { email, subject, body, urlLabel }: ShareRequest, path?: string) =>
-    mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path })
-  const text = (ask: MemberAsk, { phone, body }: ShareRequest, path?: string) =>
-    textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path })
+  const mail = (ask: MemberAsk, project: StoredDocument, { email, subject, body, urlLabel }: ShareRequest) =>
+    mailToClient(house, ask, { email: email ?? '', subject: subject ?? '', body: body ?? '', urlLabel, path: pageOf(ask, project) })
+  const text = (ask: MemberAsk, project: StoredDocument, { phone, body }: ShareRequest) =>
+    textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path: pageOf(ask, project) })
 
   on(ShareAction.Permalink, (ask, project) => {
     const url = pageLink(house, ask, pageOf(ask, project))
@@ -55,11 +55,11 @@ export function sending(house: House) {
   })
 
   on(ShareAction.Email, (ask, project, wish) => {
-    mail(ask, wish, pageOf(ask, project))
+    mail(ask, project, wish)
     send(ask, project, DocumentEvent.SentByEmail, wish.email, wish.updateEmailPhone && { email: wish.email })
   })
   on(ShareAction.SMS, (ask, project, wish) => {
-    text(ask, wish, pageOf(ask, project))
+    text(ask, project, wish)
     send(ask, project, DocumentEvent.SentBySms, wish.phone, wish.updateEmailPhone && { tel1: wish.phone })
   })
   on(ShareAction.SMS_App, (ask, project, { phone, updateEmailPhone }) => {
@@ -73,16 +73,15 @@ export function sending(house: House) {
     return { suggestions: addresses.length === 1 ? likelyAddresses(addresses[0]) : [] }
   })
 
-  // Receipts and reminders bring the link along when the document has one, and change nothing about it.
-  const linkOf = (ask: Ask, project: StoredDocument) => (project.shareId ? pageOf(ask, project) : undefined)
-  on(ShareAction.PaymentReceiptEmail, (ask, project, wish) => mail(ask, wish, linkOf(ask, project)))
-  on(ShareAction.PaymentReceiptSMS, (ask, project, wish) => text(ask, wish, linkOf(ask, project)))
+  // Receipts and reminders change nothing about the document.
+  on(ShareAction.PaymentReceiptEmail, (ask, project, wish) => mail(ask, project, wish))
+  on(ShareAction.PaymentReceiptSMS, (ask, project, wish) => text(ask, project, wish))
   on(ShareAction.SendOverdueReminderEmail, (ask, project, wish) => {
-    mail(ask, wish, linkOf(ask, project))
+    mail(ask, project, wish)
     noteEvent(db, project.id, DocumentEvent.ReminderSent, wish.email)
   })
   on(ShareAction.SendOverdueReminderSMS, (ask, project, wish) => {
-    text(ask, wish, linkOf(ask, project))
+    text(ask, project, wish)
     noteEvent(db, project.id, DocumentEvent.ReminderSent, wish.phone)
   })
 

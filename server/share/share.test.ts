@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { ProjectType } from '../../model/documents/projectType'
+import { ShareAction } from '../../model/documents/shareAction'
+import { testHouse } from '../testHouse'
+
+const read = (mail: string) => mail.replace(/\?=\r\n =\?/g, '?==?').replace(/=\?utf-8\?B\?(.*?)\?=/g, (_, words) => Buffer.from(words, 'base64').toString())
+
+test('mails come from the business, answers go there, and a receipt opens an invoice that was never sent', async () => {
+  const { person, ask: client, mails } = await testHouse()
+  const { ask } = await person('zoe@example.com')
+  await ask('PUT showroomsettings', { name: 'Érable & Fils, toits et façades\r\nBcc: eve@example.com', email: 'office@example.com' })
+  const { data: { id } } = await ask('POST project', { typeId: ProjectType.Invoice, items: [{ customName: 'Roof', customQuantity: 1, customPrice: 900 }] })
+  const receipt = (email: string) => ask('POST share', { action: ShareAction.PaymentReceiptEmail, id, email, subject: 'Reçu', body: 'Thank you' })
+  expect((await receipt('amara@example.org')).status).toBe(200)
+  const mail = read(mails()[0])
+  expect(mail).toMatch(/^From: Érable & Fils, toits et façades Bcc: eve@example.com <no-reply@\S+>\r\nTo: amara@example.org\r\nReply-To: office@example.com\r\nSubject: Reçu\r\n/)
+  const link = /\/invoice-preview\/(\S+)/.exec(mail)![1]
+  expect((await client(`GET shoppingitem?projectId=${link}`)).data).toMatchObject({ id, estimatedCost: 900 })
+  expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: 0, isFrozen: false })
+
+  // Nobody floods an address, and a list of them is written to as a whole or not at all.
+  const others = Array.from({ length: 29 }, () => 'amara@example.org').join()
+  expect((await receipt(others)).status).toBe(200)
+  expect((await receipt('bo@example.org, amara@example.org')).status).toBe(429)
+  expect(mails()).toHaveLength(30)
+  expect((await receipt('bo@example.org')).status).toBe(200)
+})
