@@ -26,7 +26,8 @@ test('rows of a schedule count as paid when the payments beyond the deposit cove
 test.each([
   [20, 'length', 'ft', 8, 'length', 'ft', 3],
   [2.1, 'length', 'm', 0.3, 'length', 'm', 7],
-  [6, 'length', 'ft', 1, 'length', 'm', 20],
+  [6, 'length', 'ft', 2, 'length', 'm', 10],
+  [5.5, 'length', 'ft', 1, 'length', 'ft', 5.5],
   [1.5, 'time', 'h', 1, 'time', 'h', 1.5],
   [5.5, 'length', 'ft', 0, 'length', 'ft', 5.5],
   [5.5, 'length', 'ft', 8, null, null, 5.5],

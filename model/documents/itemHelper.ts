@@ -31,15 +31,22 @@ export const isInCustomElement = (item: ShoppingItem) => isCustomElement(item) |
 type Text = string | null | undefined
 type Quantity = number | null | undefined
 
-/** How many pieces hold a quantity that was typed in `defaultUnit`: 20 ft of boards of 8 ft are 3. */
+/** How many pieces hold a quantity that was typed in `defaultUnit`: 20 ft of boards of 8 ft are 3. What is sold by the foot or hour has no pieces. */
 export function convertQuantityWithUnitToPerItem(
   quantity: Quantity, unitCategory: Text, unit: Text, unitQuantity: Quantity, defaultUnitCategory: Text, defaultUnit: Text,
 ) {
   if (!quantity || !defaultUnitCategory || !unitCategory || !unitQuantity) return quantity
   // 2.1 / 0.3 is a little above 7.
   const pieces = roundTo(convertFromTo(quantity, defaultUnit, unit, defaultUnitCategory) / unitQuantity, 6)
-  // Half an hour is paid as half an hour.
-  return unitCategory === 'time' ? pieces : Math.ceil(pieces)
+  return unitQuantity === 1 ? pieces : Math.ceil(pieces)
+}
+
+const counted = ['unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
+
+/** Whether two states of a line ask for the same quantity of the same pieces: then what was paid for it stays. */
+export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
+  const typed = (line: ShoppingItem) => line.inputQuantity ?? line.customQuantity ?? null
+  return typed(a) === typed(b) && counted.every((field) => (a[field] ?? null) === (b[field] ?? null))
 }
 
 /** What pieces hold, in the unit of the line: 4 boards of 8 ft are 32 ft. */

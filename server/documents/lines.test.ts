@@ -31,13 +31,20 @@ test('lines make room for what is put or moved between them', async () => {
 })
 
 test('quantities are typed in the unit of the line and paid by the piece', async () => {
-  const { add, change } = await estimate()
+  const { add, change, db } = await estimate()
   const board = { customName: 'Board', unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft', itemUnitQuantity: 8, price: 9 }
   const line = await add({ ...board, inputQuantity: 20, customQuantity: 20, customPrice: 12 })
   expect(line).toMatchObject({ inputQuantity: 20, customQuantity: 3, custom: ShoppingItemOp.Add })
   expect(await change({ ...line, customQuantity: 4 })).toMatchObject({ inputQuantity: 32, customQuantity: 4 })
   expect(await change({ ...line, inputQuantity: 50, customPrice: null }, '&modified=customPrice|customQuantity'))
     .toMatchObject({ inputQuantity: 50, customQuantity: 7, customPrice: 9 })
+
+  // Handrail by the foot has no pieces. Older lines of it were rounded up: they keep their sum until another quantity is typed.
+  const rail = await add({ ...board, itemUnitQuantity: 1, inputQuantity: 5.5, customPrice: 20.7 })
+  expect(rail.customQuantity).toBe(5.5)
+  db.run(sql`update shoppingitem set data = json_set(data, '$.customQuantity', 6) where id = ${rail.id}`)
+  const edit = async (fields: object) => (await change({ ...rail, ...fields }, '&modified=customPrice')).customQuantity
+  expect([await edit({ customPrice: 21 }), await edit({ inputQuantity: 6.5 })]).toEqual([6, 6.5])
 })
 
 test('a section goes with its lines, or leaves them outside', async () => {

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
+import { convertQuantityWithUnitToPerItem, isSameQuantity } from '../../model/documents/itemHelper'
 import { unitPrices, type ProductItem } from '../../model/documents/productItem'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
@@ -83,6 +83,7 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
 
 const kept = ['id', 'order', 'customName', 'status'] as const
 const changedByHand = ['custom', 'customQuantity', 'inputQuantity', 'customPrice', 'tax', 'description', 'unitCategory', 'unit'] as const
+const pieces = ['quantity', 'customQuantity'] as const
 const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
   Object.fromEntries(fields.map((field) => [field, line[field]]))
 
@@ -97,7 +98,8 @@ export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated
     if (place < 0) return line
     const [old] = left.splice(place, 1)
     if (old.custom === ShoppingItemOp.Delete) return old
-    return { ...line, ...pick(old, kept), ...old.custom === ShoppingItemOp.Update && pick(old, changedByHand) }
+    const changed = old.custom === ShoppingItemOp.Update ? changedByHand : isSameQuantity(old, line) ? pieces : []
+    return { ...line, ...pick(old, [...kept, ...changed]) }
   })
   return [...merged, ...left.filter(({ custom, productId }) => custom !== ShoppingItemOp.Auto || productId === 0)]
 }
