@@ -31,7 +31,7 @@ export const isInCustomElement = (item: ShoppingItem) => isCustomElement(item) |
 type Text = string | null | undefined
 type Quantity = number | null | undefined
 
-/** How many pieces hold a quantity that was typed in `defaultUnit`: 20 ft of boards of 8 ft are 3. What is sold by the foot has no pieces. */
+/** How many pieces hold a quantity that was typed in `defaultUnit`: 20 ft of boards of 8 ft are 3. What is sold by the foot has none. */
 export function convertQuantityWithUnitToPerItem(
   quantity: Quantity, unitCategory: Text, unit: Text, unitQuantity: Quantity, defaultUnitCategory: Text, defaultUnit: Text,
 ) {
