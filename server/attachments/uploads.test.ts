@@ -139,7 +139,10 @@ test('who was shown an id may load the picture; changing it needs the right to c
 
   await ann.ask(`DELETE upload/${source}`)
   expect([(await load(`${source}.jpg`)).status, (await load(`${id}.jpg`)).status]).toEqual([404, 200])
-  await ann.ask(`DELETE upload/${id}`)
+  // When its record is gone, the rights of the gallery decide.
+  house.uploads.heldBy('project', { find() { throw new Refusal(404, 'notFound') } })
+  expect([(await bob.ask(`DELETE upload/${id}`)).status, (await colleague.ask(`DELETE upload/${id}`)).status]).toEqual([404, 403])
+  expect((await ann.ask(`DELETE upload/${id}`)).status).toBe(200)
   await vi.waitFor(() => expect(kept()).toEqual([]))
   const answers = new Set<number>()
   for (let i = 0; i < 301; i++) answers.add((await ask(`GET uploads/${i}.jpg`)).status)
