@@ -88,16 +88,11 @@ function setUserValue(key: string, value: unknown) {
 }
 
 const plainKeys = [
-  'AdvancedFeatures', 'AgendaView', 'AnalyticsEnabled', 'BacklogView', 'ClientFooterTab', 'ClientStatusFilter', 'ClientTab', 'Country',
-  'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'FindTab', 'FullUserName', 'GuestModifiedData', 'InvoiceStatusFilter',
-  'InvoiceTab', 'LocationTab', 'LocationsHideVal', 'ManageTab', 'MileageTab', 'ProjectTab', 'Provider', 'RatingSent', 'RefreshToken',
-  'ReportsTab', 'ShowroomId', 'TestGroup', 'TimePickerType', 'TimesheetView', 'Token', 'UnitSystem', 'UserId', 'UserName',
-  'WorkOrderStatusFilter',
+  'AnalyticsEnabled', 'Country', 'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'FullUserName', 'GuestModifiedData',
+  'LocationTab', 'Provider', 'RatingSent', 'RefreshToken', 'ShowroomId', 'TestGroup', 'TimePickerType', 'Token', 'UnitSystem', 'UserId',
+  'UserName',
 ] as const
-const userKeys = [
-  'CalcHistory', 'ExpenseLastClientId', 'ExpenseLastProjectId', 'IncomeLastClientId', 'IncomeLastProjectId', 'MileageLastClientId',
-  'MileageLastProjectId',
-] as const
+const userKeys = ['CalcHistory', 'ExpenseLastProjectId'] as const
 type PlainKey = typeof plainKeys[number] | typeof userKeys[number]
 type Plain = { [Key in PlainKey as `get${Key}`]: () => string | null } & { [Key in PlainKey as `set${Key}`]: (value: unknown) => void }
 
@@ -165,26 +160,14 @@ export const authPersistence = {
   getQuickBooksCode: () => readFresh('QuickBooks-code'),
   getQuickBooksState: () => readFresh('QuickBooks-state'),
   getQuickBooksRealmId: () => readFresh('QuickBooks-realmId'),
-  clearQuickBooksLink() {
-    for (const part of ['code', 'state', 'realmId']) setValue(`QuickBooks-${part}`, null)
-  },
 
-  getDefaultSelectedImpersonate: () => getValue('Impersonate'),
-  setDefaultSelectedImpersonate: (member: unknown) => setValue('Impersonate', member),
   getDisableContacts: () => Number(getValue('DisableContacts')) === 1,
   setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
   getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
   clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
   getEmailBodyV2: (type: string | number) => getValue(`EmailBody-v2-${type}`),
   setEmailBodyV2: (type: string | number, text: string) => setUserValue(`EmailBody-v2-${type}`, text),
-  getTab: (list: string) => getValue(`${list}Tab`),
   setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
-  getStatusFilter: (list: string) => getValue(`${list}StatusFilter`),
-  setStatusFilter: (list: string, status: unknown) => setValue(`${list}StatusFilter`, status),
-  getTSLastClientId: () => getValue('TimesheetLastClientId'),
-  setTSLastClientId: (id: unknown) => setUserValue('TimesheetLastClientId', id),
-  getTSLastProductMappingId: () => getValue('TimesheetLastProductMappingId'),
-  setTSLastProductMappingId: (id: unknown) => setUserValue('TimesheetLastProductMappingId', id),
   getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
   setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
