@@ -21,7 +21,7 @@ export async function logIn(userName: string, password: string, { returnUrl, ref
   await underWait(() => authService.logIn(userName, null, password))
   // Somebody else has no business on the screen of the former user.
   if (refresh && (!former || former === authPersistence.getUserId())) {
-    // What was refused for want of a sign-in is no news any more.
+    // The message that asked to sign in again is answered.
     endPopup()
     broadcast('refresh')
   } else {

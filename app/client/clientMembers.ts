@@ -12,7 +12,7 @@ export interface MembersOptions {
   readOnly?: boolean
 }
 
-/** How the form of a member ended. */
+/** What the form of a contact or property answers: the one that was saved, or the one that was deleted. */
 export interface MemberAnswer { saved?: Client, deleted?: Client }
 
 /** The contacts or the properties of a client, for the dialog that lists them. */

@@ -16,7 +16,7 @@ export const settings = {
   assistantEmail: import.meta.env.VITE_ASSISTANT_EMAIL ?? '',
   /** The account that may make items of the catalogue public. */
   administrator: import.meta.env.VITE_ADMINISTRATOR ?? '',
-  /** The number of the template by which visitors ask for a professional. */
+  /** The id of the form template that visitors fill in to ask for a professional. */
   contactTemplate: import.meta.env.VITE_CONTACT_TEMPLATE ?? '',
   /** The script of the web analytics tag, up to the measurement id of the account that follows it. */
   analyticsScript: import.meta.env.VITE_ANALYTICS_SCRIPT ?? '',

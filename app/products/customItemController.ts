@@ -15,6 +15,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
 import { askBeforeLeaving } from '../core/records/leaving'
+import { savedRecord } from '../core/records/savedRecord'
 import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { isSignedIn, validateLogin } from '../core/user/signedIn'
@@ -33,18 +34,25 @@ export function customItemController() {
   const { customItemId: id, productId, attributeGroupId, projectId, name = '', returnUrl, autoSelect } = address
   const profile = getUserProfile()
 
-  const item = reactive<CustomItem>({
-    label: name, unitQuantity: 1, itemUnitDuo: null, itemDefaultUnitDuo: null, typeId: ProductType.Product, accessRight: ItemAccess.User,
+  const once = createOnce()
+  const saved = savedRecord<CustomItem & { id?: number }>({
+    async update(sent, modified) {
+      const { customItemId } = await (sent.customItemId
+        ? productService.saveCustomItem(sent, { projectId, modified: modified.join('|') })
+        : once((requestKey) => productService.createCustomItem(sent, { requestKey })))
+      return { customItemId }
+    },
   })
+  saved.record.value = {
+    label: name, unitQuantity: 1, itemUnitDuo: null, itemDefaultUnitDuo: null, typeId: ProductType.Product, accessRight: ItemAccess.User,
+  }
+  if (id) saved.forgetChanges()
+  const item: CustomItem = saved.record.value
   const view = reactive({ item, isLoaded: false, category: '', product: undefined as { description?: string, sources: ItemSource[] } | undefined })
   const line = itemLine(item, address as Parameters<typeof itemLine>[1])
   let accessBefore = item.accessRight
 
-  /** As the server has it. A save names what differs, and lays nothing else over what was changed meanwhile. */
-  let known: CustomItem = {}
-  const modified = () => (Object.keys(item) as (keyof CustomItem)[])
-    .filter((field) => JSON.stringify(item[field]) !== JSON.stringify(known[field])).join('|')
-
+  /** A line shows its own words and price in place of the item's: they are saved, but whoever leaves has changed nothing yet. */
   const state = () => JSON.stringify([item, line.view])
   let stored = state()
   const forgetChanges = () => { stored = state() }
@@ -73,9 +81,9 @@ export function customItemController() {
   async function load() {
     try {
       const [found] = await underWait(() => Promise.all([id ? productService.getCustomItem(id, group) : undefined, line.load()]))
-      known = { ...found }
+      if (found) saved.take(found)
       // What others offer becomes an own item when it is changed.
-      if (found) Object.assign(item, found, !found.owned && { accessRight: ItemAccess.User })
+      if (found && !found.owned) item.accessRight = ItemAccess.User
       accessBefore = item.accessRight
       line.apply()
       forgetChanges()
@@ -93,21 +101,12 @@ export function customItemController() {
     on('preferred-store-changed', loadProduct)
   }
 
-  const once = createOnce()
-  async function storeItem() {
-    const { customItemId } = await (item.customItemId
-      ? productService.saveCustomItem(item, { projectId, modified: modified() })
-      : once((requestKey) => productService.createCustomItem(item, { requestKey })))
-    item.customItemId = customItemId
-    known = { ...item }
-    accessBefore = item.accessRight
-  }
-
   async function save() {
     const isPublished = item.accessRight === ItemAccess.Public && accessBefore !== ItemAccess.Public
     if (isPublished && !await confirmPublishItem()) return
     try {
-      await underWait(storeItem)
+      await underWait(saved.save)
+      accessBefore = item.accessRight
     } catch (failure) {
       return handleCustomItemError(failure)
     }

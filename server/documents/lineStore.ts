@@ -28,7 +28,7 @@ export function lineStore(db: Database) {
   const lines = {
     of: (project: number) => db.all<Row>(sql`select id, position, data from shoppingitem where project = ${project} order by position, id`).map(whole),
 
-    /** Where a line stands that comes last. */
+    /** The position of a new last line. */
     end: (project: number) => db.get<{ end: number }>(sql`
       select ifnull(max(position), -1) + 1 as end from shoppingitem where project = ${project}`)!.end,
 

@@ -125,7 +125,7 @@ export function itemStore(frame: Frame, documents: Documents) {
   const businessOf = (id: number) => db.get<{ name: string | null }>(sql`
     select business ->> 'name' as name from workspace join item on item.workspace = workspace.id where item.id = ${id}`)?.name
 
-  /** One item, for whoever finds it, too. */
+  /** An item that the caller's searches would find: their own, or a public one. */
   function read(ask: Ask, id: unknown) {
     const item = items.read(ask, id as string)
     refuseOthers(ask, item)

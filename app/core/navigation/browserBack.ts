@@ -8,7 +8,7 @@ globalThis.addEventListener?.('popstate', onStep)
 /** The browser's history, as vue-router keeps it. */
 export const pages = typeof window === 'undefined' ? createMemoryHistory() : createWebHistory('/')
 
-/** The place of the running screen among them. */
+/** The position of the shown screen in that history. */
 let shown = 0
 
 /** A change of address has led somewhere. Answers whether that was a step back. */
