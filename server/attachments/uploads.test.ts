@@ -93,8 +93,8 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
     '--x\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\nhalf a picture')
   await vi.waitFor(() => expect(kept()).toHaveLength(1))
   line.destroy()
-  await vi.waitFor(() => expect(kept()).toEqual([]))
-  expect([db.all(sql`select id from file`), errors.mock.calls]).toEqual([[], []])
+  await vi.waitFor(() => expect([kept(), db.all(sql`select id from file`)]).toEqual([[], []]))
+  expect(errors.mock.calls).toEqual([])
 
   const again = () => send({ 'wall.bin': Buffer.alloc(9_000_000), 'roof.bin': 'roof' }, 'upload/photo?convert=0&uploadKey=one')
   const first = await again()

@@ -23,7 +23,7 @@ export function client({ route, db, clients, documents }: House) {
     const { parentClientId, typeId } = check(family, ask.query)
     const isChildren = parentClientId !== undefined
     const kin = isChildren ? sql`parentClientId = ${parentClientId} and coalesce(typeId, 0) = ${typeId}` : sql`parentClientId is null`
-    const wish = { where: sql`${kin} and draftOn is null and isFrozen is not 1`, deleted: ClientStatus.Deleted, take: isChildren ? 1000 : 100 }
+    const wish = { where: sql`${kin} and isFrozen is not 1`, deleted: ClientStatus.Deleted, take: isChildren ? 1000 : 100 }
     const lists = clients.lists(ask, { ...wish, order: sql`found` })
     if (lists.found || isChildren) return lists
     const focus = sql`postedOn is not null or status in (select value from json_each(${urgent}))`

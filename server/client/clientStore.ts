@@ -16,23 +16,18 @@ export function clientStore(frame: Frame) {
   const clients = resource(frame, 'client', {
     record: clientRecord,
     right: 'clients',
-    columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'draftOn', 'postedOn'],
+    columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'postedOn'],
     search: ['name', 'email', ...address, 'tel1', 'tel2', 'tel3'],
-    computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'draftOn', 'postedOn'],
+    computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'postedOn'],
+    drafts: { until: 'name', used: namedElsewhere },
     shared: { sees: ['name', 'email', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude', 'businessId'], toMembers: (ask, id) => isNamed(ask, id) },
 
-    save({ ask, old, next: { status, name, parentClientId } }) {
+    save({ ask, old, next: { status, parentClientId } }) {
       if (ask && parentClientId && parentClientId !== old?.parentClientId) own(ask, parentClientId)
-      const now = new Date().toISOString()
-      const draftOn = old ? old.draftOn : ask?.query.isdraft && now
       return {
-        statusModifiedOn: status === old?.status ? old?.statusModifiedOn : now,
+        statusModifiedOn: status === old?.status ? old?.statusModifiedOn : new Date().toISOString(),
         deleted: status === ClientStatus.Deleted,
-        draftOn: name ? undefined : draftOn,
       }
-    },
-    saved({ old, next }) {
-      if (!old && next.draftOn) removeEmptyDrafts(next.id)
     },
     remove: () => ({ status: ClientStatus.Deleted }),
     answer: ({ id }) => db.get<{ owner?: string, businessId?: number }>(sql`
@@ -52,16 +47,10 @@ export function clientStore(frame: Frame) {
   }
   const sameBusiness = (id: number) => sql`workspace = (select workspace from client where id = ${id})`
 
-  /** Who presses "New Client" and leaves again has made a draft. */
-  function removeEmptyDrafts(newest: number) {
-    const yesterday = new Date(Date.now() - 24 * 3600_000)
-    const own = sameBusiness(newest)
-    const drafts = db.all<{ id: number }>(sql`select id from client where ${own} and draftOn < ${yesterday} and found = ''`).map(({ id }) => id)
-    if (!drafts.length) return
-    const used = references().flatMap(({ table, client }) => db.all<{ id: number }>(sql`
-      select ${client} as id from ${table} where ${own} and ${client} in (select value from json_each(${drafts}))`))
-    const empty = drafts.filter((id) => !used.some((one) => one.id === id))
-    db.run(sql`delete from client where id in (select value from json_each(${empty}))`)
+  /** Those of some clients of a business to which anything belongs. */
+  function namedElsewhere(ids: number[]) {
+    return references().flatMap(({ table, client }) => db.all<{ id: number }>(sql`
+      select ${client} as id from ${table} where ${sameBusiness(ids[0])} and ${client} in (select value from json_each(${ids}))`)).map(({ id }) => id)
   }
 
   return {

@@ -31,11 +31,13 @@ export function recordTable(db: Database, name: string, { columns = [], newestFi
     const missing = columns.filter((field) => !present.includes(field)).map(identifier)
     for (const field of missing) db.run(sql`alter table ${table} add column "${field}" generated always as (data ->> '${field}') virtual`)
     // One index over all of them, so that no list has to open the records that it leaves out.
-    const index = sql`"${identifier(`${name}_${newestFirst ? 'newest' : 'list'}`)}"`
+    const index = identifier(`${name}_${newestFirst ? 'newest' : 'list'}`)
     const start = newestFirst ? sql`workspace, id, found, user` : sql`workspace, found, user`
     const listed = columns.map(identifier).reduce((before, field) => sql`${before}, "${field}"`, start)
-    if (missing.length) db.run(sql`drop index if exists ${index}`)
-    db.run(sql`create index if not exists ${index} on ${table} (${listed})`)
+    // An earlier version may have listed other columns, or in another order.
+    const made = db.get<{ text: string }>(sql`select sql as text from sqlite_master where name = ${index.text}`)?.text
+    if (made && !made.endsWith(`(${listed.text})`)) db.run(sql`drop index "${index}"`)
+    db.run(sql`create index if not exists "${index}" on ${table} (${listed})`)
   }
 
   /** Records that were stored when a search looked in other fields. */
