@@ -30,6 +30,27 @@ test('lines make room for what is put or moved between them', async () => {
   expect((await read()).estimatedCost).toBe(10)
 })
 
+test('a document takes 5,000 lines; what held more before can still be edited and shortened', async () => {
+  const { ann, id, db, add, change, remove } = await estimate()
+  const first = await add({ customName: 'first' })
+  const fill = (count: number) => db.run(sql`insert into shoppingitem (project, position, data)
+    select project, position + 1, data from shoppingitem, json_each(${Array(count).fill(0)}) where shoppingitem.id = ${first.id}`)
+  fill(4998)
+  expect((await ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'last' })).status).toBe(200)
+  const more = () => ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'more' })
+  expect(await more()).toMatchObject({ status: 413, data: { errorMsg: 'A document holds at most 5,000 items.' } })
+
+  fill(2)
+  expect(await change({ ...first, customName: 'edited' })).toMatchObject({ customName: 'edited' })
+  await ann.ask('POST share', { action: 5, id })
+  const sent = (await ann.ask(`GET shoppingitem?projectId=${id}`)).data
+  expect((await ann.ask('POST project?overwrite=1', sent)).status).toBe(200)
+  const lines = (await ann.ask(`GET shoppingitem?projectId=${id}`)).data.items
+  expect(lines).toHaveLength(5002)
+  expect((await remove(lines[0])).status).toBe(200)
+  expect((await more()).status).toBe(413)
+})
+
 test('quantities are typed in the unit of the line and paid by the piece', async () => {
   const { add, change, db } = await estimate()
   const board = { customName: 'Board', unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft', itemUnitQuantity: 8, price: 9 }

@@ -84,6 +84,8 @@ test('a whole document is added as it is stored, and the scripts of its forms ru
   await ann.ask(`POST projectmerge/${request.id}`, { ...job, items: [{ name: 'Gold', customPrice: 1e6 }] })
   expect(await lines(request.id)).toEqual(['Permit 1 Add', 'Deck', 'Board 4 Auto', 'Screws 80 Auto'])
 
+  expect((await ann.ask(`POST projectmerge/${job.id}`, job)).status).toBe(400)
+
   const project = await read(request.id)
   project.design.children[0].children[0].value = 2
   expect((await ann.ask(`PUT project/${request.id}?executeScript=true&modified=design`, project)).status).toBe(200)

@@ -40,6 +40,7 @@ export function forms(house: House) {
     const { elementId } = check(v.object({ elementId: v.optional(requiredNumber) }), ask.query)
     const { id, design } = check(sentProject, ask.body) as Project
     const source = storedOf(ask, id)
+    if (source?.id === target) throw new Refusal(400, 'badMergeSource')
     // A whole document is added as it stands, whatever came along.
     if (source && source.typeId !== ProjectType.Form) {
       if (!documents.isOwn(ask, source.id)) throw forbidden()
