@@ -42,11 +42,11 @@ export function drawings({ route, db, uploads }: House) {
     return row
   }
 
-  route('GET scrub/:id', 'public', ({ params, request }) => {
+  route('GET scrub/:id', 'public', ({ who, params }) => {
     // Whoever knows the id may read the drawing, so nobody may try out many.
-    misses.count(request.ip, 300)
+    misses.count(who, 300)
     const { upload, type, record, data } = read(params.id)
-    misses.forget(request.ip)
+    misses.forget(who)
     return { id: Number(params.id), projectId: record, refId: upload, type, ...JSON.parse(data) }
   })
 

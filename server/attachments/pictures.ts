@@ -52,8 +52,8 @@ interface Size { width: number, height: number }
 export function pictures(folder: string) {
   mkdirSync(join(folder, 'blank'), { recursive: true })
   const inWork = new Map<string, Promise<string>>()
-  // Pictures are worked on in threads of their own; a few at a time leave threads for the files and processors for everybody else.
-  const inTurn = fewAtOnce(Math.max(1, Math.min(3, Math.floor(availableParallelism() / 2))))
+  // Four threads work on pictures, files and passwords. Two at a time leave some for the others, and processors for everybody else.
+  const inTurn = fewAtOnce(Math.max(1, Math.min(2, Math.floor(availableParallelism() / 2))))
 
   async function make({ file, rotation }: Picture, path: string, size?: Size) {
     const picture = file
@@ -73,7 +73,7 @@ export function pictures(folder: string) {
     const box = size && { width: stepOf(size.width), height: stepOf(size.height) }
     const path = `${picture.file ?? 'blank'}/${picture.rotation}-${box ? `${box.width}x${box.height}` : 'whole'}${ext}`
     if (existsSync(join(folder, path))) return path
-    const making = inWork.get(path) ?? inTurn(() => make(picture, path, box)).finally(() => inWork.delete(path))
+    const making = inWork.get(path) ?? inTurn(path, () => make(picture, path, box)).finally(() => inWork.delete(path))
     inWork.set(path, making)
     return making
   }

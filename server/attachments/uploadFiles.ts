@@ -21,12 +21,12 @@ export function uploadFiles({ route, db, settings }: House) {
   route('GET uploads/blank-sign.jpg', 'public', async ({ request }, reply) =>
     answer(request, reply, await shown({ file: null, rotation: 0 }, '.jpg'), '.jpg'))
 
-  route('GET uploads/:name', 'public', async ({ params, request }, reply) => {
+  route('GET uploads/:name', 'public', async ({ who, params, request }, reply) => {
     const [, id, width, height, ext = ''] = /^(\d+)(?:-(\d+)x(\d+))?(\.[a-z0-9]+)$/.exec(params.name) ?? []
-    misses.count(request.ip, 300)
+    misses.count(who, 300)
     const upload = db.get<Row>(sql`select file, rotation, ext, fileName from upload where id = ${id}`)
     if (!upload) throw notFound()
-    misses.forget(request.ip)
+    misses.forget(who)
 
     if (ext === '.jpg' || ext === '.png') {
       const size = width ? { width: Number(width), height: Number(height) } : undefined

@@ -45,14 +45,14 @@ export function accounts(house: House) {
     return { access_token: issueToken(db, user, 'access', settings.accessSeconds, token), refresh_token: token }
   }
 
-  async function signIn({ request: { ip, headers } }: Ask, name: string, password: string) {
-    const here = `${ip} ${name.toLowerCase()}`
-    tries.count(ip, 60)
+  async function signIn({ who, request: { headers } }: Ask, name: string, password: string) {
+    const here = `${who} ${name.toLowerCase()}`
+    tries.count(who, 60)
     tries.count(here, 10)
     const account = db.get<{ id: number, password: string }>(
       sql`select id, password from user where ${name.includes('@') ? sql`email` : sql`name`} = ${name}`)
-    if (!await isPassword(password, account?.password)) throw new Refusal(400, 'wrongPassword')
-    tries.forget(ip)
+    if (!await isPassword(who, password, account?.password)) throw new Refusal(400, 'wrongPassword')
+    tries.forget(who)
     tries.forget(here)
     return () => {
       takeOver(house, headers, account!.id)
@@ -63,8 +63,8 @@ export function accounts(house: House) {
     }
   }
 
-  route('POST Account/Register', 'public', async ({ body, request, language }) => {
-    created.count(request.ip, crowd)
+  route('POST Account/Register', 'public', async ({ who, body, request, language }) => {
+    created.count(who, crowd)
     const form = check(registration, body)
     const email = form.Email.trim()
     const faults: Record<string, TextKey | undefined> = {
@@ -75,7 +75,7 @@ export function accounts(house: House) {
     const found = Object.entries(faults).flatMap(([field, fault]) => (fault ? [[field, [say(language, fault)]]] : []))
     if (found.length) throw new Refusal(400, Object.values(faults).find(Boolean)!, undefined, { ModelState: Object.fromEntries(found) })
 
-    const password = await hashPassword(form.Password, settings.passwordCost)
+    const password = await hashPassword(who, form.Password, settings.passwordCost)
     return () => {
       // Time has passed: somebody else may have been quicker.
       if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')

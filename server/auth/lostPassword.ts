@@ -39,15 +39,15 @@ export function lostPassword({ route, db, settings }: House) {
     return email ? form(reply, language, email) : tell(reply.code(410), language, 'linkExpired', 'askNewLink')
   })
 
-  route('POST Account/NewPassword', 'public', async ({ query, body, language, request }, reply) => {
-    choices.count(request.ip, crowd)
+  route('POST Account/NewPassword', 'public', async ({ who, query, body, language }, reply) => {
+    choices.count(who, crowd)
     // To work out a password's hash is expensive, so nobody gets there without a key.
     const email = holder(query.key)
     if (!email) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')
     const { password, again } = check(v.object({ password: typed, again: typed }), body)
     const fault = passwordFault(password) ?? (password === again ? undefined : 'badPasswords')
     if (fault) return form(reply.code(400), language, email, fault)
-    const hash = await hashPassword(password, settings.passwordCost)
+    const hash = await hashPassword(who, password, settings.passwordCost)
     const user = readToken(db, query.key ?? '', 'password')
     if (!user) return tell(reply.code(410), language, 'linkExpired', 'askNewLink')
     db.transaction(() => {

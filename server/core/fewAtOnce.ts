@@ -1,16 +1,35 @@
-/** Lets so much work run at once; the rest waits in the order in which it came. */
+/**
+ * Lets so much work run at once, one piece for each who asks. Whoever wants more waits, and everybody else has a turn before their next
+ * one: await twoAtOnce(ask.who, () => print(sheet))
+ */
 export function fewAtOnce(most: number) {
-  let running = 0
-  const waiting: (() => void)[] = []
-  return async <T>(work: () => Promise<T>) => {
-    if (running < most) running++
-    else await new Promise<void>((start) => { waiting.push(start) })
+  const running = new Set<string>()
+  /** By who asks, in the order of their turns. */
+  const waiting = new Map<string, (() => void)[]>()
+
+  function startNext() {
+    const who = [...waiting.keys()].find((one) => !running.has(one))
+    if (who === undefined || running.size >= most) return
+    running.add(who)
+    waiting.get(who)!.shift()!()
+  }
+
+  function end(who: string) {
+    running.delete(who)
+    const left = waiting.get(who)
+    waiting.delete(who)
+    if (left?.length) waiting.set(who, left)
+    startNext()
+  }
+
+  return async <T>(who: string, work: () => T | Promise<T>) => {
+    if (running.size < most && !running.has(who)) running.add(who)
+    else await new Promise<void>((start) => { waiting.set(who, waiting.get(who) ?? []).get(who)!.push(start) })
     try {
       return await work()
     } finally {
-      const next = waiting.shift()
-      if (next) next()
-      else running--
+      // Whoever has asked meanwhile is heard first.
+      setImmediate(end, who)
     }
   }
 }

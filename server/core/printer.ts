@@ -1,24 +1,30 @@
 import { createRequire } from 'node:module'
 import type { Browser } from 'playwright-core'
+import { sql, type Database } from './database'
 import { fewAtOnce } from './fewAtOnce'
 import { installedBrowser } from './installedBrowser'
 import { Refusal } from './refusal'
+import { issueToken } from './tokens'
 
 interface Sheet {
   /** A page of this server. */
   address: string
-  /** As whom the page reads. */
-  token?: string
+  /** The user as whom the page reads; a visitor has none. */
+  reader?: number
   locale: string
   timeZone?: string
   format: 'Letter' | 'A4'
 }
 
+/** A sheet in the making. Once its page has been opened, `state` says which state of the records it shows. */
+interface Making { file: Promise<Buffer>, state?: number }
+
 /** Prints pages of this server with the browser of the machine. It starts with the first one and ends after a minute without work. */
-export function printer() {
+export function printer(db: Database) {
   let browser: Promise<Browser> | undefined
   let idle: NodeJS.Timeout | undefined
   let asked = 0
+  const inWork = new Map<string, Making>()
   // A page takes as much memory as a tab.
   const twoAtOnce = fewAtOnce(2)
 
@@ -48,8 +54,14 @@ export function printer() {
     await last?.then((started) => started.close(), () => {})
   }
 
-  async function print({ address, token, locale, timeZone, format }: Sheet) {
+  /** Any change counts: a sheet shows the records of many rooms. */
+  const stateNow = () => db.get<{ changes: number }>(sql`select total_changes() as changes`)!.changes
+
+  async function print({ address, reader, locale, timeZone, format }: Sheet, open: () => void) {
     const started = await running()
+    // Lives long enough for one page, and reads alone.
+    const token = reader && issueToken(db, reader, 'print', 60)
+    open()
     const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', ...token && { extraHTTPHeaders: { 'print-token': token } } })
     try {
       context.setDefaultTimeout(30_000)
@@ -68,12 +80,19 @@ export function printer() {
 
   return {
     end,
-    async pdf(sheet: Sheet) {
+    /** Whoever asks for a sheet that is being made gets that one, unless something has changed since its page was opened. */
+    async pdf(who: string, sheet: Sheet) {
+      const key = JSON.stringify(sheet)
+      const last = inWork.get(key)
+      if (last && [undefined, stateNow()].includes(last.state)) return last.file
       clearTimeout(idle)
       asked++
+      const making: Making = { file: twoAtOnce(who, () => print(sheet, () => { making.state = stateNow() })) }
+      inWork.set(key, making)
       try {
-        return await twoAtOnce(() => print(sheet))
+        return await making.file
       } finally {
+        if (inWork.get(key) === making) inWork.delete(key)
         if (!--asked) idle = setTimeout(end, 60_000).unref()
       }
     },

@@ -1,4 +1,5 @@
 import { sql, type Database } from './database'
+import { fewAtOnce } from './fewAtOnce'
 import { hashOf } from './tokens'
 
 const week = 7 * 24 * 3600_000
@@ -6,14 +7,17 @@ const week = 7 * 24 * 3600_000
 /**
  * Runs a request as one transaction, and only once for each query `requestKey`: an application that got no answer sends
  * the same key again and is told what the first request was told. A refused request may be tried again.
+ *
+ * Only one transaction can run at a time, so those who ask take turns: many large requests of one hold nobody else up.
  */
 export function requestKeys(db: Database) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
   db.run(sql`create index if not exists answered_on on answered (createdOn)`)
   const running = new Map<string, Promise<unknown>>()
+  const inTurn = fewAtOnce(1)
 
   /** A handler that waits for something first may answer the function that writes. */
-  async function write(work: () => unknown, key?: string) {
+  async function write(who: string, work: () => unknown, key?: string) {
     const keep = (answer: unknown) => {
       if (key && !isPending(answer)) {
         db.run(sql`delete from answered where createdOn < ${Date.now() - week}`)
@@ -21,19 +25,19 @@ export function requestKeys(db: Database) {
       }
       return answer
     }
-    const { begun } = db.transaction(() => ({ begun: keep(work()) }))
+    const { begun } = await inTurn(who, () => db.transaction(() => ({ begun: keep(work()) })))
     if (!isPending(begun)) return begun
     const answer = await begun
-    return db.transaction(() => keep(typeof answer === 'function' ? answer() : answer))
+    return inTurn(who, () => db.transaction(() => keep(typeof answer === 'function' ? answer() : answer)))
   }
 
-  return async (requestKey: string | undefined, work: () => unknown) => {
-    if (!requestKey) return write(work)
+  return async (who: string, requestKey: string | undefined, work: () => unknown) => {
+    if (!requestKey) return write(who, work)
     const key = hashOf(requestKey)
     while (running.has(key)) await running.get(key)!.catch(() => {})
     const known = db.get<{ answer: string | null }>(sql`select answer from answered where key = ${key}`)
     if (known) return known.answer === null ? undefined : JSON.parse(known.answer)
-    const first = write(work, key)
+    const first = write(who, work, key)
     running.set(key, first)
     return first.finally(() => running.delete(key))
   }

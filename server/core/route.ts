@@ -26,6 +26,8 @@ type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
   caller?: Caller
+  /** Whom limits count: an account, else everybody of a network address. */
+  who: string
   /** What the screen shows now; the user's settings may name another one. */
   language: Language
   params: Record<string, string>
@@ -78,11 +80,12 @@ export function routes(app: FastifyInstance, db: Database): Route {
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
           if (!admits(door, method, caller)) return reply.send()
-          const ask = { caller, language, params, query, body, request } as MemberAsk
+          const who = caller?.signedIn ? `account ${caller.user}` : request.ip
+          const ask = { caller, who, language, params, query, body, request } as MemberAsk
           const requestKey = method === 'GET' ? undefined : ask.query.requestKey
           // Who else knows the key learns nothing by it.
           const key = requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${requestKey}`
-          const answer = await once(key, () => handler(ask, reply))
+          const answer = await once(who, key, () => handler(ask, reply))
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {

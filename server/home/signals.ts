@@ -14,8 +14,8 @@ export function signals({ route, db }: House) {
   db.run(sql`create table if not exists landing (user integer, landing text, trade text, url text, createdOn text not null)`)
   db.run(sql`create table if not exists phone (token text primary key, user integer not null references user)`)
 
-  route('POST errorreporting', 'public', ({ body, request }) => {
-    reports.count(request.ip, 60)
+  route('POST errorreporting', 'public', ({ who, body }) => {
+    reports.count(who, 60)
     const { url, ...rest } = check(report, body)
     console.log('Application:', JSON.stringify({ ...rest, url: url.split('?')[0] }))
   })

@@ -106,7 +106,7 @@ export function bids(house: House) {
     const request = documents.current(ask, projectId)
     if (request.typeId !== ProjectType.BidRequest) throw notFound()
     if (request.status !== Draft && request.status !== BidRequested) throw new Refusal(400, 'documentSent')
-    if (!ask.caller.signedIn) visits.count(ask.request.ip, mostVisits)
+    if (!ask.caller.signedIn) visits.count(ask.who, mostVisits)
     // What was asked from a template is sent at once.
     const isVisit = !!requests && request.status === Draft
     if (isVisit) keepRecipients(request.id, requests)

@@ -14,11 +14,11 @@ type StoredDocument = ReturnType<House['documents']['changeable']>
 /** Whoever fills in a form sends it along, and everybody waits while it is worked on. */
 const mostElements = 2000
 
-/** The lines of a template for who asks. Visitors have no name of their own: those of one address take turns. */
+/** The lines of a template for who asks. */
 export async function linesOf({ runScript, items }: House, ask: Ask, form: FormElement) {
   if (allElements(form).length > mostElements) throw new Refusal(413, 'tooLarge')
   return calculateForm(form, {
-    run: (script, data) => runScript(ask.caller?.signedIn ? `user ${ask.caller.user}` : ask.request.ip, script, data),
+    run: (script, data) => runScript(ask.who, script, data),
     async find(selector) {
       // Others have their turn between two searches.
       await setImmediate()

@@ -14,9 +14,8 @@ type Answer = ScriptResult | { error: string }
  */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
-  const turns = new Map<string, Promise<void>>()
   const threads = Math.max(2, Math.min(4, availableParallelism() - 1))
-  const [pass, slowPass] = [fewAtOnce(Math.ceil(threads / 2)), fewAtOnce(Math.floor(threads / 2))]
+  const [oneEach, pass, slowPass] = [fewAtOnce(Infinity), fewAtOnce(Math.ceil(threads / 2)), fewAtOnce(Math.floor(threads / 2))]
   const slow = new Set<string>()
 
   async function thread() {
@@ -34,7 +33,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     return worker
   }
 
-  async function attempt(caller: string, script: string, form: ElementData) {
+  async function attempt(who: string, script: string, form: ElementData) {
     const worker = await thread()
     let isLate = false
     const timer = setTimeout(() => {
@@ -45,10 +44,10 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     const answer = await answerOf(worker)
     clearTimeout(timer)
     if (!answer) {
-      slow.add(caller)
+      slow.add(who)
       throw new Refusal(400, isLate ? 'scriptTooLong' : 'scriptTooLarge')
     }
-    slow.delete(caller)
+    slow.delete(who)
     idle.set(worker, setTimeout(() => {
       idle.delete(worker)
       worker.terminate()
@@ -57,13 +56,8 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     return { ...answer, items: Object.values(answer.items) }
   }
 
-  return (caller: string, script: string, form: ElementData): Promise<ScriptResult> => {
-    const enter = () => (slow.has(caller) ? slowPass : pass)(() => attempt(caller, script, form))
-    const turn = (turns.get(caller) ?? Promise.resolve()).then(enter)
-    const over = turn.then(() => {}, () => {}).then(() => { if (turns.get(caller) === over) turns.delete(caller) })
-    turns.set(caller, over)
-    return turn
-  }
+  return (who: string, script: string, form: ElementData): Promise<ScriptResult> =>
+    oneEach(who, () => (slow.has(who) ? slowPass : pass)(who, () => attempt(who, script, form)))
 }
 
 export type RunScript = ReturnType<typeof scriptRunner>

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { fewAtOnce } from './fewAtOnce'
+
+test('however much one asks for, everybody else has a turn before their next piece, also after a failure', async () => {
+  const twoAtOnce = fewAtOnce(2)
+  const begun: string[] = []
+  let [running, most] = [0, 0]
+  const ask = (who: string) => twoAtOnce(who, async () => {
+    begun.push(who)
+    most = Math.max(most, ++running)
+    await new Promise((done) => setTimeout(done, 5))
+    running--
+    if (begun.length === 2) throw new Error('refused')
+  }).catch(() => {})
+  const flood = Array.from({ length: 4 }, () => ask('flood'))
+  await Promise.all([...flood, ask('ann'), ask('bob'), ask('carl')])
+  expect(begun.slice(0, 2)).toEqual(['flood', 'ann'])
+  expect(begun.indexOf('carl')).toBeLessThan(5)
+  expect([begun.length, begun.slice(-2), most]).toEqual([7, ['flood', 'flood'], 2])
+})
