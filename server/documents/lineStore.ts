@@ -31,7 +31,8 @@ export function lineStore(db: Database) {
 
   /** How many lines documents still take, counted once for all that a request adds. */
   const room = new Map<number, number>()
-  const countLines = (project: number) => db.get<{ count: number }>(sql`select count(*) as count from shoppingitem where project = ${project}`)!.count
+  const countLines = (project: number) =>
+    db.get<{ count: number }>(sql`select count(*) as count from shoppingitem where project = ${project}`)!.count
   function makeRoom(project: number, size: number) {
     room.set(project, size)
     queueMicrotask(() => room.clear())

@@ -86,7 +86,7 @@ const [most, mostToOne] = [300, 30]
 /** Writes to clients in the name of who asks: all of the mails go out, or none. */
 export function mailToClient(frame: Frame, ask: MemberAsk, ...mails: Mail[]) {
   const { db, settings } = frame
-  const { caller: { user, workspace, signedIn }, language, request } = ask
+  const { who, caller: { user, workspace }, language } = ask
   const letters = mails.flatMap(({ email, ...mail }) => {
     const addresses = email.split(/[;,]/).map((address) => address.trim()).filter(Boolean)
     if (!addresses.length || !addresses.every(emailValidator.isValid)) throw new Refusal(400, 'badEmail')
@@ -94,10 +94,9 @@ export function mailToClient(frame: Frame, ask: MemberAsk, ...mails: Mail[]) {
   })
   const closed = letters.find(({ to }) => refusesMails(db, workspace, to))
   if (closed) throw new Refusal(400, 'refusesMails', closed.to)
-  const sender = signedIn ? user : request.ip
   for (const { to } of letters) {
-    frame.mails.count(`${sender} ${to.toLowerCase()}`, mostToOne)
-    frame.mails.count(`${sender}`, most)
+    frame.mails.count(`${who} ${to.toLowerCase()}`, mostToOne)
+    frame.mails.count(who, most)
   }
 
   const colon = language === 'fr' ? '\u00a0:' : ':'
