@@ -88,6 +88,13 @@ export function uploadStore(db: Database) {
 
     /** The `images` of a record, the oldest first. */
     images: (type: string, record: number) => imagesWhere(sql`kind = ${kindOf(type)} and record = ${record}`),
+    /** The oldest one of each of these records. */
+    firstImages(type: string, records: number[]) {
+      const kind = kindOf(type)
+      const first = imagesWhere(sql`number in (
+        select min(number) from upload where kind = ${kind} and record in (select value from json_each(${records})) group by record)`)
+      return new Map(first.map((image) => [image.projectId, image]))
+    },
     /** The pictures of a form's question. Their group is as hard to guess as they are. */
     ofGroup: (ref: number) => imagesWhere(sql`ref = ${ref}`),
 

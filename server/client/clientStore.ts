@@ -39,11 +39,16 @@ export function clientStore(frame: Frame) {
 
   /** Where the id of a client may stand: contacts and properties name it, and whatever a room keeps. */
   function references() {
-    const tables = db.all<{ name: string }>(sql`
-      select name from sqlite_master as entry where type = 'table'
+    const tables = db.all<{ name: string, hasColumn: 0 | 1 }>(sql`
+      select name, exists (select 1 from pragma_table_xinfo(entry.name) where name = 'clientId') as hasColumn
+      from sqlite_master as entry where type = 'table' and name <> 'client'
       and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`)
-    const places = [{ name: 'client', field: 'parentClientId' }, ...tables.map(({ name }) => ({ name, field: 'clientId' }))]
-    return places.map(({ name, field }) => ({ table: identifier(name), field, client: sql`cast(data ->> '${identifier(field)}' as integer)` }))
+    return [
+      { table: identifier('client'), field: 'parentClientId', client: sql`parentClientId` },
+      // A column is found by an index, without opening all that a business has.
+      ...tables.map(({ name, hasColumn }) =>
+        ({ table: identifier(name), field: 'clientId', client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)` })),
+    ]
   }
   const sameBusiness = (id: number) => sql`workspace = (select workspace from client where id = ${id})`
 

@@ -40,6 +40,12 @@ export function identifier(name: string) {
 }
 
 /**
+ * Numbers that stand in the text of a query: status in (${literal(Sent, Viewed)}). An index of a part of a table serves only the queries
+ * that name this part in the same words, which a parameter is not.
+ */
+export const literal = (...numbers: number[]) => new Sql(numbers.map(Number).join(', '), [])
+
+/**
  * For its owner alone, also where an earlier version made it. A file that exists is not opened here: closing it would end the locks that a
  * connection of this process still holds on it, and the database's own tools would then remove the log that the server writes to.
  */

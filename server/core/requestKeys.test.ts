@@ -17,7 +17,7 @@ test('a create that is tried again makes one record, also while the first try st
       charged++
       return () => payments.create(ask, ask.body)
     })
-    house.route('GET deposits', 'user', (ask) => payments.list(ask).total)
+    house.route('GET deposits', 'user', (ask) => payments.list(ask).items.length)
   }
   const { guest } = await testHouse({ rooms: [payments] })
   const [ann, bob] = [await guest(), await guest()]
