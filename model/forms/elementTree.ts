@@ -12,7 +12,7 @@ export function* walk(root: Root, above: FormElement[] = []): Generator<FormElem
   for (const child of root.children ?? []) yield* walk(child, path)
 }
 
-export const allElements = (root: Root) => [...walk(root)].map((path) => path.at(-1)!)
+export const allElements = (root: Root): FormElement[] => (root ? [root, ...(root.children ?? []).flatMap(allElements)] : [])
 
 /** The way to an element. Elements that are not stored yet share the id 0, so only the object itself tells them apart. */
 export function pathTo(root: Root, element: FormElement | Id) {

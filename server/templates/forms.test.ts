@@ -34,8 +34,21 @@ test('visitors see what their answers come to; nothing is stored', async () => {
   const broken = { ...deck, script: 'local a\naddItem{quantity = a * 2}' }
   expect(await ask('POST calc', framed(broken), { 'accept-language': 'fr' }))
     .toMatchObject({ status: 400, data: { errorMsg: 'Ligne 2: "a" n’a pas de valeur.', line: 2 } })
-  const endless = { ...deck, children: Array.from({ length: 5000 }, () => ({ __type: ElementType.Text, name: 'a' })) }
-  expect((await ask('POST calc', framed(endless))).status).toBe(413)
+})
+
+test('a design takes 2,000 elements on every road; one that holds more already is edited and shortened', async () => {
+  const { ann, create, db } = await office()
+  const long = (count: number) => framed({ ...deck, children: Array.from({ length: count }, () => ({ __type: ElementType.Text, name: 'a' })) })
+  const { id } = await create({ typeId: ProjectType.Estimate, ...long(1998) })
+  const change = async (count: number) => (await ann.ask(`PUT project/${id}?modified=design`, long(count))).status
+  expect([await change(1998), await change(1999)]).toEqual([200, 413])
+  for (const road of ['POST calc', 'POST project', `POST projectmerge/${id}`]) expect((await ann.ask(road, long(2500))).status).toBe(413)
+  expect((await ann.ask(`POST projectmerge/${id}`, framed(deck))).data.errorMsg).toMatch(/^A document or template holds at most 2,000/)
+
+  db.run(sql`update project set data = json_set(data, '$.design', json(${long(3000).design})) where id = ${id}`)
+  expect([await change(3000), await change(3001), await change(2500), await change(2600)]).toEqual([200, 413, 200, 413])
+  await ann.ask('POST share', { action: 5, id })
+  expect((await ann.ask('POST project?overwrite=1', { id, ...long(2500) })).status).toBe(200)
 })
 
 test('a filled template becomes a part of a document; answered anew it keeps what was changed by hand', async () => {

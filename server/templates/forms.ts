@@ -9,6 +9,7 @@ import type { House } from '../core/house'
 import { check, forbidden, Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { formsOf, type CalculatedLine } from './calculation'
+import { refuseLong } from './design'
 import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
 import { noteUse } from './suggestions'
 
@@ -24,6 +25,7 @@ export function forms(house: House) {
   /** Stores nothing. */
   route('POST calc', 'anyone', async (ask) => {
     const { design, tax } = check(sentProject, ask.body) as Project
+    refuseLong(design)
     const found: CalculatedLine[] = []
     for (const form of design ? formsOf(design) : []) found.push(...await linesOf(house, ask, form))
     const costOf = (end?: number) =>
@@ -47,6 +49,7 @@ export function forms(house: House) {
       return () => answer(mergeDocument(house, documents.changeable(ask, target), source))
     }
 
+    refuseLong(design)
     const elements = elementsOf(design)
     if (elements.length > mostTemplates) throw new Refusal(413, 'tooLarge')
     const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
