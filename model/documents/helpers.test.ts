@@ -11,9 +11,10 @@ import { ProjectType } from './projectType'
 const reader = { text: (key: string) => key, currency: findCurrency('USD') }
 
 test('deposits go to the cent and never above the total', () => {
-  const deposit = (requestDeposit: boolean, depositMode: DepositMode, deposit: number, estimatedCostWithTax: number) =>
-    getDepositAmount({ requestDeposit, depositMode, deposit, estimatedCostWithTax })
+  const deposit = (requestDeposit: boolean, depositMode: DepositMode, deposit: number, total: number, typeId?: ProjectType) =>
+    getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax: total })
   expect([deposit(true, 0, 10, 34.56), deposit(true, 1, 500, 300), deposit(false, 1, 5, 300)]).toEqual([3.46, 300, null])
+  expect(deposit(true, 0, 10, 300, ProjectType.WorkJob)).toBe(null)
 })
 
 test('rows of a schedule count as paid when the payments beyond the deposit cover them', () => {

@@ -1,12 +1,12 @@
 import { toAmount, toCents, whole } from '../cents'
 import { DepositMode } from './paymentSchedule'
 import type { Project } from './project'
-import { ProjectType } from './projectType'
+import { isWork, ProjectType } from './projectType'
 import { isItemGroup } from './itemHelper'
 
-/** What the document asks for before the work begins; null when it asks for nothing. */
-export function getDepositAmount({ requestDeposit, depositMode, deposit, estimatedCostWithTax }: Project) {
-  if (!requestDeposit) return null
+/** What the document asks for before the work begins; null when it asks for nothing. Nobody pays on a job. */
+export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax }: Project) {
+  if (!requestDeposit || isWork(typeId)) return null
   const total = toCents(estimatedCostWithTax)
   return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : whole(total * (deposit ?? 0) / 100))
 }

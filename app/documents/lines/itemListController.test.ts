@@ -61,13 +61,14 @@ test('one line or section is selected, and stays so when the document is loaded 
 })
 
 test('an edit saves what was typed into its line and redraws no other', async () => {
-  const { list, at, said } = open([...sections, line(22, 2, 2)])
+  const { list, at, said, screen } = open([...sections, line(22, 2, 2)])
   const redrawn = vi.fn()
   effectScope().run(() => watch(at(1), redrawn))
   Object.assign(at(4), { unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft' })
   list.setQuantity(at(4), 4)
   await nextTick()
   expect([at(4).inputQuantity, at(4).priceWithMarkup, list.totals.estimatedCostWithTax]).toEqual([32, 11, 77])
+  expect(screen.project.estimatedCostWithTax).toBe(77)
   expect([said.itemChange.mock.calls, redrawn.mock.calls.length]).toEqual([[[4, { customQuantity: 4, inputQuantity: 32 }]], 0])
 })
 
