@@ -9,9 +9,13 @@ test('the check list of a job is answered on a phone and at a desk, and notes wh
     { __type: 111, visible: true, name: 'Place', auto: true },
   ]
   const template = await ask('POST', 'project', { typeId: 20, name: 'Fan', design: { __type: 100, visible: true, name: 'Fan', children } })
-  const { id } = await ask('POST', 'project', { typeId: 2, isTask: true, name: 'Exhaust fan' })
-  await ask('POST', `projectmerge/${id}`, template)
-  await ask('PUT', `project/${id}?modified=status`, { status: 10 })
+  const newJob = async () => {
+    const { id } = await ask('POST', 'project', { typeId: 2, isTask: true, name: 'Exhaust fan' })
+    await ask('POST', `projectmerge/${id}`, template)
+    await ask('PUT', `project/${id}?modified=status`, { status: 10 })
+    return id
+  }
+  const id = await newJob()
   const there = { geolocation: { latitude: 45.4, longitude: -75.7 }, permissions: ['geolocation'] }
   const hand = await openIn(await member({ ...phone, ...there }, { email }), `/job/${id}`)
   const desk = await openIn(await member(there, { email }), `/job/${id}`)
@@ -23,6 +27,15 @@ test('the check list of a job is answered on a phone and at a desk, and notes wh
   const { status, design } = await ask('GET', `project/${id}`)
   expect(status).toBe(12)
   expect(design.children[0].children).toMatchObject([{ value: true }, { value: 'Duct is bent' }, { latitude: 45.4, longitude: -75.7 }])
+
+  // Whoever is quicker than the form on a slow line begins there, too.
+  const next = await newJob()
+  const slow = await member({ ...phone, ...there }, { email })
+  await slow.route('**/*ElementProperties*', (route) => setTimeout(() => route.continue(), 2000))
+  const far = await openIn(slow, `/job/${next}`)
+  await far.getByRole('button', { name: 'In Progress', exact: true }).click()
+  await far.getByRole('button', { name: 'Done', exact: true }).waitFor()
+  expect((await ask('GET', `project/${next}`)).design.children[0].children[2]).toMatchObject({ latitude: 45.4, longitude: -75.7 })
 })
 
 test('a job goes from draft to done and into an invoice on the phone; a project gathers jobs, orders them and bills what is done', async () => {

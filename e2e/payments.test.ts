@@ -42,13 +42,16 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await desk.getByRole('button', { name: 'Ignore' }).click()
   await sendMail(desk)
 
-  // The client signs, has one card refused and pays with the other.
+  // The client signs once the card is typed, has one refused and pays with the other.
   const hand = await open(linkIn(mailsTo(clientEmail).at(-1)!), phone)
+  await hand.getByRole('button', { name: 'Pay $300.00', exact: true }).click()
+  await hand.getByText('Complete the number, the expiry and the code of the card.').waitFor()
   await payByCard(hand, '300.00', '4000000000000002')
   await hand.getByText('Your signature is required.').waitFor()
   await hand.getByRole('button', { name: 'OK' }).click()
   await sign(hand)
   await hand.getByText('The card was refused').waitFor()
+  expect(await hand.getByText('Thank you!').count()).toBe(0)
   await hand.getByRole('button', { name: 'OK' }).click()
   await payByCard(hand, '300.00')
   await hand.getByText('The payment was successful.').waitFor()

@@ -1,6 +1,10 @@
-import { ProjectStatus as Status } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { watch } from 'vue'
 import { freezesWith } from '../../model/documents/frozen'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { isWork, ProjectType } from '../../model/documents/projectType'
+import { allElements } from '../../model/forms/elementTree'
+import { ElementType } from '../../model/forms/elementType'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
@@ -41,9 +45,23 @@ const lists: [address: RegExp, list: string, standsAlone?: true][] = [
   [/^\/request\//, '/requests'],
 ]
 
+/** The form of a job notes where its work begins and ends, so it must stand by then. One that can't be loaded holds nobody up. */
+const formStands = ({ typeId, design }: Project) => new Promise<void>((stands) => {
+  const notesPlace = isWork(typeId)
+    && allElements(design).some(({ __type, auto, value }) => __type === ElementType.GPSLocation && auto && !value)
+  if (!notesPlace || hasListener('projectstatus')) return stands()
+  watch(() => hasListener('projectstatus'), () => stands(), { once: true })
+  setTimeout(stands, 8000)
+})
+
 /** How a document moves on, is deleted and is left. */
 export function documentStatus({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
-  async function applyStatus(status: Status) {
+  /** What is frozen by its status takes no more changes: those that were kept back go first. */
+  const applyStatus = async (status: Status) => (freezesWith(status, records.project!)
+    ? editing.whenStored(() => storeStatus(status))
+    : storeStatus(status))
+
+  async function storeStatus(status: Status) {
     const project = records.project!
     const { status: oldStatus, isFrozen } = project
     project.status = status
@@ -52,7 +70,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       await saved.save(['status'])
     } catch (failure) {
       Object.assign(project, { status: oldStatus, isFrozen })
-      if (!isOutdated(failure)) return showError(failure, { retry: () => applyStatus(status) })
+      if (!isOutdated(failure)) return showError(failure, { retry: () => storeStatus(status) })
       broadcast('refresh')
       return showError(failure)
     }
@@ -74,6 +92,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   async function updateStatus(status: Status) {
     if (status === Done || status === InProgress) {
       movesOn = true
+      await underWait(() => formStands(records.project!))
       broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
       await new Promise<void>((ready) => onReady(ready))
       movesOn = false
@@ -81,9 +100,10 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     await applyStatus(status)
   }
 
-  async function acceptEstimate() {
+  /** `quietly`: the client goes on to the payment, and reads there how it ended. */
+  async function acceptEstimate({ quietly = false } = {}) {
     await applyStatus(Status.Accepted)
-    if (records.project!.status === Status.Accepted && !records.project!.owned) {
+    if (!quietly && records.project!.status === Status.Accepted && !records.project!.owned) {
       await alert({ caption: res('FORM.THANKYOU'), msg: res('PROJECT.ACCEPTEDMSG') })
     }
   }

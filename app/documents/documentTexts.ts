@@ -19,7 +19,8 @@ declare module '../core/events' {
     /** Lets the user choose and write the contract of a document; answers whether it changed. */
     'show-contract': { project: Project, answer: (changed?: boolean) => void }
     'show-template-selector': { template?: DocumentTemplate | null, typeId?: ProjectType | null, answer: (template?: DocumentTemplate) => void }
-    'sign-client': { callback?: () => void } | undefined
+    /** `pays`: the client signs in order to pay. */
+    'sign-client': { callback?: () => void, pays?: boolean } | undefined
     'sign-contractor': { callback?: () => void } | undefined
   }
 }
@@ -36,7 +37,7 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     const isNeeded = !!project.signRequired && asksClient && !project.signClient?.scrubId
     if (isNeeded && (!project.ownedSameTeam || shell.preview)) {
       await alert({ caption: res('QV.WARNING'), msg: res('SIGN.REQUIRED') })
-      return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true) }))
+      return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true), pays: check.isPayment }))
     }
     // A client can't answer for the signature of the business.
     if (shell.preview || project.isFrozen || !project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
@@ -74,7 +75,8 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
       return records.project?.customType || titles[typeId] || null
     },
     async permalink() {
-      if (await confirmSignatureIfMissing(records.project!)) broadcast('show-share', { project: records.project!, showPermalink: true })
+      if (!await confirmSignatureIfMissing(records.project!)) return
+      await editing.whenStored(() => broadcast('show-share', { project: records.project!, showPermalink: true }))
     },
     async showTemplateSelector() {
       const project = records.project!

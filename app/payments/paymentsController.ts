@@ -159,9 +159,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
   }
 
   async function payByCard() {
-    if (!await base.confirmSignatureIfMissing(project(), { isPayment: true })) return
     const stripeCardToken = await createToken()
-    if (!stripeCardToken) return
+    if (!stripeCardToken || !await base.confirmSignatureIfMissing(project(), { isPayment: true })) return
     const { creditCardPaymentTipAmount: tipAmount, creditCardPaymentFeeAmount: feeAmount, creditCardPaymentAmount: amount } = base
     await base.addPayment({ tipAmount, feeAmount, amount }, 'stripe', {
       stripeCardToken,
