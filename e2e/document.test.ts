@@ -50,3 +50,45 @@ test('two tabs change price and quantity of the same line, and both stand', asyn
   await line.getByText('$560.00').waitFor()
   expect((await read()).items[0]).toMatchObject({ customQuantity: 8, customPrice: 70 })
 })
+
+test('what leaves the business is what stands on the page, or the page says why it does not go', async () => {
+  const { page, read } = await estimate()
+  const quantity = page.getByRole('listitem').filter({ hasText: 'Footings' }).getByLabel('Quantity')
+  const writes: string[] = []
+  page.on('request', (request) => { if (request.method() === 'PUT' && request.url().includes('shoppingitem')) writes.push(request.url()) })
+  await quantity.click()
+  await quantity.pressSequentially('12.5', { delay: 60 })
+  await page.locator('.totals .sum', { hasText: '$896.00' }).waitFor()
+  expect(writes).toEqual([])
+
+  // A refused change stays on the page, and holds back whatever would show the older state.
+  const refuse = (path: string) => page.route(path, (route) => (route.request().method() === 'PUT'
+    ? route.fulfill({ status: 500, json: { errorMsg: 'The disk is full.' } })
+    : route.fallback()))
+  await refuse('**/api/project/*')
+  await page.getByRole('button', { name: 'Add notes' }).click()
+  await page.getByRole('textbox', { name: 'Enter notes here.' }).fill('With a railing')
+  await page.getByRole('button', { name: 'Save' }).click()
+  const send = page.getByRole('button', { name: 'Send to client' })
+  const cancel = page.getByRole('dialog', { name: 'Error' }).getByRole('button', { name: 'Cancel' })
+  await cancel.click()
+  await send.click()
+  await cancel.click()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.unroute('**/api/project/*')
+
+  // So does a line, which asks once.
+  await refuse('**/api/shoppingitem?*')
+  await quantity.fill('13')
+  await send.click()
+  await page.getByRole('dialog', { name: 'Error' }).getByRole('button', { name: 'Cancel' }).click()
+  await expect.poll(() => quantity.inputValue()).toBe('12.5')
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await page.unroute('**/api/shoppingitem?*')
+
+  await quantity.fill('14')
+  await send.click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByText('Sent to nora@example.com').first().waitFor()
+  expect(await read()).toMatchObject({ status: 1, description: 'With a railing', items: [{ customQuantity: 14 }, {}] })
+})

@@ -160,15 +160,19 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     return burst.done
   }
 
-  async function saveBurst() {
+  async function saveNow() {
     clearTimeout(timer)
     const { end } = burst ?? {}
     burst = undefined
-    await saveProject().catch(async (failure) => {
-      if (!await changeNextVersion(failure, saveProject)) showError(failure, { retry: () => projectChanged() })
-    })
-    end?.()
+    try {
+      await saveProject()
+    } catch (failure) {
+      if (!await changeNextVersion(failure, saveProject)) throw failure
+    } finally {
+      end?.()
+    }
   }
+  const saveBurst = () => saveNow().catch((failure) => showError(failure, { retry: () => projectChanged() }))
 
   /** Saves a name or a date that others go by: the user waits for it. */
   const updateProjectProps = (done?: () => void) => underWait(async () => {
@@ -196,11 +200,28 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     return projectChanged()
   })
 
+  /** Stores what was typed into the lines. Answers false when the user has read why something can't be. */
+  let storeLines = () => Promise.resolve(true)
+
+  /** Stores all that was kept back, or fails with the reason. Answers false when that was said already. */
   async function saveAll() {
-    if (burst) await saveBurst()
+    // A document that is only read has no changes to save.
+    if (!isEditable()) return allPromisesFinally().then(() => true)
+    const hasLines = await storeLines()
+    if (burst || saved.isChanged()) await saveNow()
     await allPromisesFinally()
-    // What could not be stored is tried once more, and says why it can't.
-    await saved.save()
+    return hasLines
+  }
+
+  /** For what leaves the business or is made of the document: others must read what stands on the page. Stops when that can't be stored. */
+  async function whenStored<T>(step: () => T | Promise<T>): Promise<T | undefined> {
+    try {
+      if (!await underWait(saveAll)) return undefined
+    } catch (failure) {
+      showError(failure, { retry: () => whenStored(step) })
+      return undefined
+    }
+    return step()
   }
 
   // What a lost connection or an ended session kept back goes out before the document is loaded anew.
@@ -208,14 +229,14 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
   on('refresh', sendRest)
   on('back-online', sendRest)
 
-  // A document that is only read has no changes to save.
-  leaveWhenSaved(() => (isEditable() ? saveAll() : allPromisesFinally()))
+  leaveWhenSaved(saveAll)
   saved.saveOnClosing()
 
   return {
     isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion, saveProject, projectChanged, updateProjectProps,
-    formChange, taxChange, ensureStored, updateTerms,
-    /** Runs a step when all that is on its way has ended. */
+    formChange, taxChange, ensureStored, updateTerms, saveAll, whenStored,
+    linesAreStoredBy: (store: typeof storeLines) => { storeLines = store },
+    /** Runs a step when all that is on its way has ended, whatever became of it. */
     beforeChanging: async <T>(step: () => T | Promise<T>) => {
       if (burst) await saveBurst()
       await allPromisesFinally()

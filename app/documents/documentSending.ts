@@ -11,6 +11,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
+import { showNotice } from '../core/dialogs/toasts'
 import { underWait, waitStart } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { escapeMarkup } from '../core/texts/markup'
@@ -89,6 +90,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
         if (answer.id === records.project!.id) saved.take({ isShared: true, shareId: answer.shareId })
         freezeLocally(ProjectStatus.Sent)
         updateEventLog()
+        showNotice(`${res('EVT.SENTTO')} ${to}`)
       }
       options.callback?.(answer)
     } catch (failure) {
@@ -107,12 +109,12 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       (updateEmailPhone, key) => sendingService.sendSms(records.project!, { ...options, ...options.sms, updateEmailPhone }, key))
   }
 
-  async function print() {
+  const print = () => editing.whenStored(async () => {
     const { project } = records
     if (!project || isNewProject(project)) return
     if (project.owned) {
       try {
-        await editing.beforeChanging(() => underWait(() => sendingService.print(project), { fullscreen: false }))
+        await underWait(() => sendingService.print(project), { fullscreen: false })
       } catch (failure) {
         return showError(failure, { retry: print })
       }
@@ -124,9 +126,9 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     dispatchEvent(new Event('beforeprint'))
     // By then the overlay of the wait is removed, which would be printed too.
     setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
-  }
+  })
 
-  const file = (output: 'print' | 'preview') => editing.beforeChanging(async () => {
+  const file = (output: 'print' | 'preview') => editing.whenStored(async () => {
     const end = waitStart({ message: res('QV.DOWNLOADING'), canClose: true })
     if (output === 'preview') analyticsService.sendEvent('pdf-preview')
     try {
@@ -144,7 +146,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
   const preview = () => file('preview')
 
   /** Sends the document to the accounting service, which may ask for a sign-in first. */
-  const sync = () => validateLogin(async () => {
+  const sync = () => validateLogin(() => editing.whenStored(async () => {
     const project = records.project!
     try {
       await underWait(async () => {
@@ -161,7 +163,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       if (status === 302 && data) location.assign(data)
       else showError(failure)
     }
-  })
+  }))
 
   function track(action: string, own = action) {
     analyticsService.sendEvent1('share', action, records.project?.isInvoice ? 'invoice' : 'estimate')
@@ -173,7 +175,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
   on('upload-pdf', () => { track('pdf'); pdf() })
   on('preview', () => { track('preview'); preview() })
 
-  const create = (event: 'copy-project' | 'new-estimate' | 'new-invoice' | 'new-job', more: object = {}) => editing.beforeChanging(() => {
+  const create = (event: 'copy-project' | 'new-estimate' | 'new-invoice' | 'new-job', more: object = {}) => editing.whenStored(() => {
     const project = records.project!
     if (project.owned || project.ownedSameTeam) broadcast(event, { project: { ...project, ...more } })
   })

@@ -63,14 +63,14 @@ function moneyDocumentActions(kind: MoneyDocument) {
   const send = (more: object = {}) => validateLogin(async () => {
     if (!await checkSignature()) return
     await base.ensureStored()
-    await base.beforeChanging(() => {
+    await base.whenStored(() => {
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, ...more })
     })
   }, stayHere())
   const edit = () => { base.enableEdition(() => {}) }
 
   /** A job or invoice is made of the document as it was sent, so it is frozen first. */
-  const freezeAnd = (next: () => unknown) => base.beforeChanging(async () => {
+  const freezeAnd = (next: () => unknown) => base.whenStored(async () => {
     if (!isTeam()) return
     try {
       await underWait(() => sendingService.freeze(project()))
@@ -101,12 +101,12 @@ function moneyDocumentActions(kind: MoneyDocument) {
     if (makesNew) await freezeAnd(base.createInvoice)
   }
 
-  async function makeProject() {
+  const makeProject = () => base.whenStored(async () => {
     const made = await question('show-project-maker', { parentProjectId: Number(project().id) })
     if (made) navigateTo(`/project/props/${made}`)
-  }
+  })
 
-  const openPayments = (query?: Record<string, string>) => base.beforeChanging(() => navigateTo(`/${kind}/payments/${project().id}`, query))
+  const openPayments = (query?: Record<string, string>) => base.whenStored(() => navigateTo(`/${kind}/payments/${project().id}`, query))
   const canPay = () => !!project().id && !isNewProjectId(project().id) && !isDeleted() && hasScreen(`/${kind}/payments/1`)
   const isOverdue = () => isInvoice && !!project().isFrozen && is(Overdue) && canSend()
 

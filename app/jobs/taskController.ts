@@ -1,6 +1,8 @@
 import { isFrozen as isFrozenProject } from '../../model/documents/frozen'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
@@ -91,29 +93,31 @@ function taskActions(kind: TaskKind) {
     if (status === InProgress || status === Done) base.updateStatus(status)
   })
 
-  async function invoiceMaker() {
+  const invoiceMaker = () => base.whenStored(async () => {
     const { id, parentProjectId, clientId, propertyId } = project()
     if (!id) return
     const around = isJob ? { parentProjectId, clientId, propertyId } : {}
     const invoice = await question('show-invoice-maker', { projectId: Number(id), includeProject: true, ...around })
     if (invoice && await makeReady()) leaveFor(`/invoice/${invoice}`)
-  }
+  })
   function leaveFor(address: string) {
     leaves = true
     navigateTo(address)
   }
-  async function projectMaker() {
+  const projectMaker = () => base.whenStored(async () => {
     const made = await question('show-project-maker', { parentProjectId: Number(project().id) })
     if (made) leaveFor(`/project/props/${made}`)
-  }
+  })
 
-  const email = () => validateLogin(() => base.beforeChanging(() => {
+  const email = () => validateLogin(async () => {
+    // A message goes out all the same when something can't be stored.
+    await underWait(base.saveAll).catch(showError)
     broadcast('show-share', {
       project: project(), client: view.client, business: view.showroom, showEmail: true,
-      // Who receives the job sees it as work to do. A message goes out all the same when that can't be stored.
+      // Who receives the job sees it as work to do.
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
-  }), stayHere())
+  }, stayHere())
   const canSend = () => !project().isTemplate && !isDeleted() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')

@@ -57,7 +57,7 @@ export function requestController() {
 
   async function send() {
     if (!await confirm({ caption: res('REQUESTS.BIDREQUEST'), msg: res('REQUEST.BIDCONFIRM'), yesText: 'QV.SEND' })) return
-    await base.beforeChanging(async () => {
+    await base.whenStored(async () => {
       try {
         await underWait(() => projectService.completeBidRequest({ projectId: project().id, businessId: project().showroomId }))
         projectService.clearCache(project())
