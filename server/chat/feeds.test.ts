@@ -32,7 +32,10 @@ test('business and client write to each other behind one link', async () => {
   expect((await visitor('POST chat', { msg: 'Dark', channelShareId: shareId })).status).toBe(401)
   await client.ask('POST chat', { msg: 'The darker one', channelShareId: shareId })
   expect((await read(owner.ask)).map(({ userName, readOn }) => [userName, !!readOn])).toEqual([['maya', true], ['maya', true], ['Amara Okafor', false]])
-  expect(await entries()).toContain('feed-msg')
+  // What was sent keeps a copy of the client.
+  await owner.ask('POST project', { typeId: 0, clientId: 1 })
+  await owner.ask('POST share', { action: ShareAction.Permalink, id: 1 })
+  expect((await entries()).filter((type: string) => type === 'feed-msg')).toHaveLength(1)
   expect((await owner.ask('GET clients')).data.focus.total).toBe(1)
   await owner.ask(`PUT chat/${owner.info.userId}?shareId=${shareId}`)
   expect(await entries()).not.toContain('feed-msg')

@@ -68,7 +68,8 @@ export function feeds(house: House) {
   })
 
   const entry = { status: 1, img: 'chat' }
-  attention.push((ask) => clients.list(ask, { where: sql`postedOn is not null`, take: 20 }).items.map(({ id, name, postedOn }) =>
+  // What was sent keeps a copy of its client, which has no feed.
+  attention.push((ask) => clients.list(ask, { where: sql`postedOn is not null and isFrozen is not 1`, take: 20 }).items.map(({ id, name, postedOn }) =>
     ({ ...entry, focusType: 'feed-msg', id, clientId: id, priority: FocusPriority.UnreadFeedMessages, title: name, date: postedOn })))
   attention.push((ask) => {
     const failed = db.all<{ client: number, errorMsg: string, createdOn: string }>(sql`

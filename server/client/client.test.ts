@@ -37,6 +37,16 @@ test('what wants a look stands in front, the latest change first; the deleted on
   expect(await names('', 'all')).toEqual(['Ann', 'Bob', 'Cleo'])
 })
 
+test('somebody of the phone becomes a client once', async () => {
+  const { ask, person } = await clientHouse()
+  const add = async (by = ask, more = {}) => (await by('POST client', { name: 'Ann', externalId: '0r3-4F', ...more })).data.id
+  const id = await add()
+  expect([await add(), await add(ask, { externalId: 'other' }) === id, await add(ask, { parentClientId: id }) === id]).toEqual([id, false, false])
+  expect(await add((await person('eve@example.com')).ask)).not.toBe(id)
+  await ask(`DELETE client/${id}`)
+  expect(await add()).not.toBe(id)
+})
+
 test('a draft joins the list with its name; an empty one is gone the next day', async () => {
   const { ask, names, db } = await clientHouse()
   const draft = async () => (await ask('POST client?isdraft=true', {})).data.id

@@ -137,15 +137,19 @@ test('strangers and members without the right get nothing, by whatever id', asyn
   expect((await member.ask('GET eventlog?type=1002')).data).toHaveLength(1)
 })
 
-test('a link lets its holder neither stop a job nor read what was deleted', async () => {
-  const { ann, ask, create } = await contractor()
+test('a link lets its holder neither stop a job nor read what was deleted or what the business writes about it', async () => {
+  const { ann, ask, person, create } = await contractor()
   const { id } = await create({ typeId: ProjectType.WorkJob })
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
   expect((await ask('POST share', { action: 5, id: shareId })).status).toBe(403)
   expect((await ann.ask(`PUT project/${id}?modified=description`, { description: 'Deck' })).status).toBe(200)
-  const reads = [`project/${shareId}`, `invoice/${shareId}`, `comment/project/${shareId}`, `paymentschedule?projectId=${shareId}`]
+  const reads = [`project/${shareId}`, `invoice/${shareId}`, `paymentschedule?projectId=${shareId}`]
   const statuses = async () => new Set(await Promise.all(reads.map(async (address) => (await ask(`GET ${address}`)).status)))
   expect(await statuses()).toEqual(new Set([200]))
+  expect((await ann.ask(`POST comment/project/${id}`, { body: 'Pays late.' })).status).toBe(200)
+  const stranger = await person('eve@example.com')
+  for (const reader of [ask, stranger.ask]) expect((await reader(`GET comment/project/${shareId}`)).status).toBe(403)
+  expect((await stranger.ask(`POST comment/project/${shareId}`, { body: 'Hi' })).status).toBe(403)
   await ann.ask(`DELETE project/${id}`)
   expect(await statuses()).toEqual(new Set([404]))
 })
