@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, mailsTo, member, newAccount, openIn, phone } from './browser'
+import { asker, desk, linkIn, mailsTo, member, newAccount, open, openIn, password, phone } from './browser'
 
 /** An account with a business of this name. */
 async function business(name: string) {
@@ -9,11 +9,12 @@ async function business(name: string) {
   return { email, ask, signedIn: { email, ShowroomId: String(id) } }
 }
 
-test('a request goes to two businesses, both bid, and one bid is accepted', { timeout: 180_000 }, async () => {
-  const [roy, ...bidders] = [await business('Kilbride & Roy'), await business('Doors by Dan'), await business('Fire & Frame')]
+test('a request goes to a business and to somebody without an account, both bid, and one bid is accepted', { timeout: 180_000 }, async () => {
+  const [roy, dan] = [await business('Kilbride & Roy'), await business('Doors by Dan')]
+  const newcomer = `newcomer.${crypto.randomUUID()}@example.com`
   const { id } = await roy.ask('POST', 'project', { typeId: 40, name: 'Stairwells', items: [{ customName: 'Fire door', customQuantity: 12 }] })
   const page = await openIn(await member(undefined, roy.signedIn), `/request/${id}`)
-  for (const { email } of bidders) {
+  for (const email of [dan.email, newcomer]) {
     await page.getByRole('button', { name: 'Add Email' }).click()
     await page.getByRole('dialog').getByLabel('Email').fill(email)
     await page.getByRole('dialog').getByRole('button', { name: 'Add' }).click()
@@ -23,10 +24,18 @@ test('a request goes to two businesses, both bid, and one bid is accepted', { ti
   await page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
   await page.waitForURL('**/requests')
 
-  for (const [place, price] of [100, 80].entries()) {
-    const { email, signedIn } = bidders[place]
-    const link = /http\S+\/lead-preview\/\S+/.exec(mailsTo(email)[0])![0]
-    const bidder = await openIn(await member([desk, phone][place], signedIn), new URL(link).pathname)
+  // Whoever creates an account in order to bid comes back to the request.
+  const first = await openIn(await member(desk, dan.signedIn), linkIn(dan.email, 'lead-preview'))
+  const second = await open(linkIn(newcomer, 'lead-preview'), phone)
+  await second.getByRole('button', { name: 'I Want To Bid' }).tap()
+  await second.getByRole('button', { name: 'Create an Account' }).tap()
+  await second.getByLabel('Email').fill(newcomer)
+  await second.getByLabel('Password', { exact: true }).fill(password)
+  await second.getByLabel('Confirm Password').fill(password)
+  await second.getByRole('button', { name: 'Create', exact: true }).tap()
+  await second.getByRole('button', { name: 'Not Now' }).tap()
+
+  for (const [bidder, price] of [[first, 100], [second, 80]] as const) {
     await bidder.getByRole('button', { name: 'I Want To Bid' }).last().click()
     await bidder.waitForURL(/\/estimate\/\d+/)
     await bidder.getByLabel('Price').fill(String(price))
@@ -46,5 +55,5 @@ test('a request goes to two businesses, both bid, and one bid is accepted', { ti
   await page.getByRole('button', { name: 'Accept', exact: true }).first().click()
   await page.waitForURL(`**/request/${id}`)
   await page.getByRole('listitem').filter({ hasText: 'Accepted' }).getByText('$960.00').waitFor()
-  expect((await bidders[1].ask('GET', 'estimates')).focus.items).toMatchObject([{ name: 'Stairwells', status: 2 }])
+  expect((await (await asker(newcomer))('GET', 'estimates')).focus.items).toMatchObject([{ name: 'Stairwells', status: 2 }])
 })

@@ -66,7 +66,7 @@ interface Options {
 /** Enters a line in a few keystrokes: the item, its quantity and its price, each with what was entered for it before. */
 export function itemEntryController({ known, selector, projectId, documentTax, options, selectionOnly, add, openForm }: Options) {
   const profile = getUserProfile()
-  const entry = reactive<ItemEntry>({ name: '', description: '', quantity: 1, price: null, unit: null, ...known })
+  const entry = reactive<ItemEntry>({ name: '', description: '', quantity: options.hideQuantity ? null : 1, price: null, unit: null, ...known })
   const step = ref<Step>('item')
   const isSelectionOnly = !!options.hideQuantity && !!options.hidePrice
   const steps: Step[] = ['item', ...options.hideQuantity ? [] : ['quantity' as const], ...options.hidePrice ? [] : ['price' as const]]

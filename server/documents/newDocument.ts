@@ -88,7 +88,9 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     ...isInvoice && { dueDays: caller.rights.defaultInvoiceDueTerm ?? 30 },
     ...source?.isOwn && { paymentSchedule: scheduleCopy(db, source.project.paymentSchedule) },
   } as Project)
-  addLines(house, ask, made, sent.items)
+  // A request takes no quantities: whoever bids begins with one of each.
+  const isBid = typeId === ProjectType.BidResponse
+  addLines(house, ask, made, isBid ? sent.items?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : sent.items)
 
   if (source) {
     // Among the pictures of a template lie those of everybody who filled it in.
