@@ -47,6 +47,8 @@ export interface Frame {
   tables: Sql[]
   /** What else becomes an account's when somebody signs in who was a guest before. */
   takenOver: ((guest: number, account: number) => void)[]
+  /** What follows when an account has shown that its address is its own. */
+  addressShown: ((user: number) => void)[]
   /** What the rooms have for the attention list. */
   attention: Attention[]
   /** What the share links of the rooms open: a document also its client. */

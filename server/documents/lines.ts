@@ -52,7 +52,7 @@ export function lines(house: House) {
   /** The client has opened the link. */
   function noteReader(ask: Ask, id: unknown) {
     const project = documents.get(documents.read(ask, id as string).id)!
-    if (project.typeId === ProjectType.Lead) return openLead(house, project)
+    if (project.typeId === ProjectType.Lead) return openLead(house, ask, project)
     const isNew = project.status === ProjectStatus.Sent || project.status === ProjectStatus.Pending
     if (!isNew || documents.isOwn(ask, project.id)) return
     documents.put(project.id, { status: ProjectStatus.Viewed })
