@@ -13,7 +13,9 @@ sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp', 'Nsgif', 'Heif', 'Tiff'].map(
 /** Time and place of the shot; nothing when the file can't be read as a picture, or is too large to be worked on. */
 export async function readShot(path: string) {
   try {
-    const { exif: notes } = await sharp(path).metadata()
+    const { exif: notes, format } = await sharp(path).metadata()
+    // Of pictures in HEIF some can be opened and still not be drawn: .HEIC needs a decoder that few machines have.
+    if (format === 'heif') await sharp(path).resize(8).toBuffer()
     return notes ? shotOf(notes) : {}
   } catch {
     return undefined

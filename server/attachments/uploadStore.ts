@@ -34,7 +34,9 @@ export const kindOf = (type: string) => kinds[type] ?? type
 
 /** The uploads and drawings of all rooms. */
 export function uploadStore(db: Database) {
-  db.run(sql`create table if not exists file (id integer primary key autoincrement)`)
+  // `guest` is whoever sent it without an account.
+  db.run(sql`create table if not exists file (id integer primary key autoincrement, guest integer, size integer not null default 0)`)
+  db.run(sql`create index if not exists file_guest on file (guest)`)
   db.run(sql`create table if not exists upload (
     number integer primary key autoincrement, id integer not null unique,
     workspace integer not null references workspace, user integer not null references user,

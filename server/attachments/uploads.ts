@@ -84,7 +84,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   }
 
   /** Takes all files of a request or none. */
-  async function receive({ request, query }: MemberAsk) {
+  async function receive({ request, query, caller }: MemberAsk) {
     const arrivals: Arrival[] = []
     let comment: unknown
     try {
@@ -94,13 +94,16 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
           continue
         }
         const { filename } = part
-        arrivals.push({ file: await keep(part.file), fileName: filename.slice(-512), ext: extOf(filename) })
+        const file = await keep(part.file, caller.signedIn ? undefined : caller.user)
+        arrivals.push({ file, fileName: filename.slice(-512), ext: extOf(filename) })
       }
       if (!arrivals.length) throw new Refusal(400, 'invalid', 'file')
       for (const arrival of arrivals) await look(arrival, query.convert === '1')
       return { arrivals, ...check(remark, { comment }) }
     } catch (failure) {
       for (const { file } of arrivals) await drop(file)
+      // What is still on its way would stand before the next request of this connection.
+      request.raw.resume()
       // Whoever hung up is no fault of the server, which it would log.
       throw request.raw.readableAborted ? new Refusal(400, 'unreadable') : failure
     }
