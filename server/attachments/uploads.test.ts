@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync } from 'node:fs'
-import { Agent, ClientRequest } from 'node:http'
+import { Agent, request } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { crc32, deflateSync } from 'node:zlib'
@@ -121,10 +121,10 @@ test('files that find no room are refused, and hold up neither sign-ins nor the 
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })
   onTestFinished(() => agent.destroy())
   const ask = (method: string, path: string, content?: Buffer) => new Promise<[number?, string?]>((answered, failed) => {
-    const request = new ClientRequest(`${url}/vostrand/api/${path}`, {
+    const asked = request(`${url}/vostrand/api/${path}`, {
       method, agent, headers: { ...headers, ...content && { 'Content-Type': 'multipart/form-data; boundary=x', 'Content-Length': content.length } },
     }, async (answer) => answered([answer.statusCode, (await answer.toArray()).join('')]))
-    request.on('error', failed).end(content)
+    asked.on('error', failed).end(content)
   })
   const upload = (size: number) => ask('POST', 'upload/photo?convert=0', Buffer.concat([
     Buffer.from('--x\r\nContent-Disposition: form-data; name="file"; filename="a.bin"\r\n\r\n'), Buffer.alloc(size), Buffer.from('\r\n--x--\r\n')]))
