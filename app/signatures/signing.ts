@@ -1,6 +1,7 @@
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import { isSignable } from '../../model/documents/signature'
 import { analyticsService } from '../core/device/analytics'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
@@ -13,8 +14,6 @@ import type { DocumentView } from '../documents/projectBaseController'
 
 export type SigningBase =
   Pick<DocumentView['base'], 'acceptEstimate' | 'freeze' | 'projectChanged' | 'takeSignature' | 'updateEventLog' | 'wait' | 'whenStored'>
-
-const signable: unknown[] = [Status.Pending, Status.Sent, Status.Viewed, Status.Bidded, Status.Accepted, Status.Paid]
 
 /** How business and client sign a document: the business first, then nothing of it changes any more, then the client. */
 export function signing(view: { base: SigningBase, project: Project }) {
@@ -47,7 +46,7 @@ export function signing(view: { base: SigningBase, project: Project }) {
     }
   }
 
-  const isOpen = () => [Status.Draft, ...signable].includes(view.project.status)
+  const isOpen = () => view.project.status === Status.Draft || isSignable(view.project)
   const canSignContractor = ({ isFrozen, signContractor, ownedSameTeam } = view.project) =>
     !!ownedSameTeam && !(isFrozen && signContractor?.scrubId) && isOpen()
 
@@ -83,7 +82,7 @@ export function signing(view: { base: SigningBase, project: Project }) {
       })
       if (!isSure || !await freeze()) return
     }
-    if (!signable.includes(project.status)) return console.error(`Cannot open client's signature with status: ${project.status}`)
+    if (!isSignable(project)) return console.error(`Cannot open client's signature with status: ${project.status}`)
     openPad('scrub-client', async () => {
       const { typeId, status } = project
       const canBeAccepted = typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse

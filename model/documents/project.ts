@@ -62,7 +62,7 @@ export interface ProjectListEntry extends Pick<Project,
   id: number
   clientName?: string | null
   image?: { imageId?: number | null, scrubId?: number | null } | null
-  /** Of estimates and invoices: what is to be paid. */
+  /** The total of its page, with discounts and taxes. */
   estimatedCost?: number | null
   invoice?: { dueDays?: number | null } | null
   dueDate?: string | null

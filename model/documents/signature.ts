@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { id, optionalNumber, record, text } from '../record'
+import { ProjectStatus } from './projectStatus'
 
 /** A place for a signature under a document; signed once it has a `scrubId`. */
 export const signatureRecord = record({
@@ -9,3 +10,8 @@ export const signatureRecord = record({
   type: text(32), imageId: optionalNumber, scrubId: optionalNumber,
 })
 export type Signature = v.InferOutput<typeof signatureRecord>
+
+const { Pending, Sent, Viewed, Bidded, Accepted, Paid, Unpaid, DepositPaid, Overdue } = ProjectStatus
+const signable: unknown[] = [Pending, Sent, Viewed, Bidded, Accepted, Paid, Unpaid, DepositPaid, Overdue]
+/** Whether the client may sign. Where a signature is asked for nobody pays without it, so a late invoice takes one, too. */
+export const isSignable = ({ status }: { status?: ProjectStatus | null }) => signable.includes(status)

@@ -4,12 +4,14 @@ import { businessOf, onlinePayments } from '../business/businessOf'
 import type { House } from '../core/house'
 import { userName } from '../core/members'
 import type { Ask } from '../core/route'
+import { isOverdueNow } from './overdue'
 import { withoutMarkup } from './withoutMarkup'
 
 /** A document as the caller may see it. Its lines, up to thousands, come along unless they are not asked for. */
 export function readDocument(house: House, ask: Ask, id: unknown, { withItems = true } = {}): Project & { id: number } {
   const { db, documents, uploads } = house
-  const { replacedBy, dueDays, dueOn, formerStatus, ...seen } = documents.read(ask, id as string)
+  const opened = documents.read(ask, id as string)
+  const { replacedBy, dueDays, dueOn, formerStatus, ...seen } = isOverdueNow(house, opened.id) ? documents.read(ask, id as string) : opened
   const isOwn = documents.isOwn(ask, seen.id)
   // A lead shows the business that asks.
   const sender = requestOf(db, seen.id) ?? seen.id

@@ -74,5 +74,10 @@ const unanswered: unknown[] = [
 export const canBeAnswered = ({ typeId, status }: Project) =>
   (typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse) && unanswered.includes(status)
 
-/** An invoice that was sent and waits for its money. */
+/** Whoever has the link accepts and pays only what they have signed, where a signature is asked for. */
+export const lacksSignature = ({ signRequired, signClient }: Project) => !!signRequired && !signClient?.scrubId
+
+/** An invoice that was sent and waits for its money, before it is overdue. */
 export const unpaid = [ProjectStatus.Sent, ProjectStatus.Viewed, ProjectStatus.Pending, ProjectStatus.Unpaid]
+const waiting: unknown[] = [...unpaid, ProjectStatus.DepositPaid, ProjectStatus.Overdue]
+export const waitsForMoney = ({ status }: Project) => waiting.includes(status)

@@ -26,6 +26,8 @@ export function lineStore(db: Database) {
   db.run(sql`create table if not exists total (
     project integer primary key references project on delete cascade, estimatedCost real not null, estimatedCostWithTax real not null)`)
 
+  /** Rooms that follow what documents come to. */
+  const counted: ((project: number) => void)[] = []
   interface Row { id: number, position: number, data: string }
   const whole = ({ id, position, data }: Row): StoredLine => ({ ...JSON.parse(data), id, order: position })
 
@@ -39,6 +41,7 @@ export function lineStore(db: Database) {
   }
 
   const lines = {
+    counted,
     of: (project: number) => db.all<Row>(sql`select id, position, data from shoppingitem where project = ${project} order by position, id`).map(whole),
 
     /** The position of a new last line. */
@@ -86,6 +89,7 @@ export function lineStore(db: Database) {
     count(id: number, project: Project) {
       const { estimatedCost, estimatedCostWithTax } = recomputeTotals({ items: lines.of(id), tax: project.tax, project })
       db.run(sql`insert or replace into total values (${id}, ${estimatedCost}, ${estimatedCostWithTax})`)
+      for (const follow of counted) follow(id)
     },
 
     total: (project: number) => db.get<{ estimatedCost: number, estimatedCostWithTax: number }>(

@@ -1,0 +1,92 @@
+import { toAmount, toCents, whole } from '../../model/cents'
+import { isItemGroup } from '../../model/documents/itemHelper'
+import { recomputeTotals } from '../../model/documents/recomputeTotals'
+import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { MarkupMode, type Tax } from '../../model/documents/tax'
+import { differs, type StoredDocument } from '../documents/documentStore'
+
+type MaybeTax = Tax | null | undefined
+
+const rates = (tax: MaybeTax) => (tax?.details ?? []).filter(({ enable }) => enable)
+/** What a record makes of prices. Without a list of rates its discount doesn't count, either. */
+const pricing = (tax: MaybeTax) => {
+  const { markup, markupMode, discount, discountMode, details } = tax ?? {}
+  const of = (amount: unknown, mode: unknown) => (amount ? [amount, mode ?? 0] : [])
+  return [of(markup, markupMode), of(details && discount, discountMode), rates(tax).map(({ name, rate }) => [name, rate])]
+}
+const isInPercent = ({ markup, markupMode, discount, discountMode }: Tax) =>
+  !(markup && markupMode === MarkupMode.Amount) && !(discount && discountMode === MarkupMode.Amount)
+const countAlike = (a: MaybeTax, b: MaybeTax) => isInPercent(a ?? {}) && !differs(pricing(a), pricing(b))
+
+/**
+ * The record of a new document over the lines of others: theirs, where there is one alone or all have the same in percent. Else each line
+ * brings along what was agreed, and nothing comes on top.
+ */
+export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual: MaybeTax): MaybeTax {
+  const [first, ...others] = sources
+  if (!first) return usual
+  return others.every(({ tax }) => countAlike(first.tax, tax)) ? first.tax : { ...usual, markup: null, discount: null }
+}
+
+/** In cents: what a line comes to, and what markup and discount of its document make of it. */
+interface Share { amount: number, markup: number, discount: number, details: Tax['details'] }
+
+function sharesOf({ tax, ...project }: StoredDocument, items: ShoppingItem[]) {
+  const shares = new Map<ShoppingItem, Share>()
+  const { discountAmount } = recomputeTotals({
+    items, tax, project, write: (line, { markup, discount }) => shares.set(line, {
+      amount: toCents((line.customPrice ?? 0) * (line.customQuantity ?? 0)), markup: toCents(markup), discount: toCents(discount),
+      details: line.tax ? line.tax.details : rates(tax),
+    }),
+  })
+  let rest = [...shares.values()].reduce((left, { discount }) => left - discount, toCents(discountAmount))
+  const discounted = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
+  let base = discounted.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
+  for (const share of discounted) {
+    const marked = share.amount + share.markup
+    share.discount = marked && whole(rest * marked / base)
+    rest -= share.discount
+    base -= marked
+  }
+  return shares
+}
+
+/** The share as a record of the line's own. A markup that reads as the document's would count as a part of that one. */
+function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
+  const isMistaken = markup && toAmount(markup) === target?.markup
+  return {
+    markup: toAmount(markup) + (isMistaken ? 0.0001 : 0), markupMode: MarkupMode.Amount,
+    discount: toAmount(discount), discountMode: MarkupMode.Amount, details,
+  }
+}
+
+const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
+
+/**
+ * The lines of one document for another, where they come to what was agreed, but for some cents. `tax` is the record of the other one;
+ * `isWhole`: it was taken from the source, and no other lines will stand beside these.
+ */
+export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
+  const isPlain = isWhole || countAlike(source.tax, tax)
+  const shares = isPlain ? undefined : sharesOf(source, lines.filter(isCounted))
+  return lines.filter(isCounted).map((line) => {
+    const { elementId, groupName, itemSubGroupLevels, status, ...agreed } = line
+    return shares ? { ...agreed, tax: ownTax(shares.get(line)!, tax) } : agreed
+  })
+}
+
+/** A whole job as one line, or as several where parts of it are taxed otherwise. */
+export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
+  const isPlain = isWhole || countAlike(job.tax, tax)
+  const sums = new Map<string, Share>()
+  for (const [line, share] of sharesOf(job, lines.filter(isCounted))) {
+    const key = isPlain && !line.tax ? '' : JSON.stringify(rates(share))
+    const sum = sums.get(key) ?? { amount: 0, markup: 0, discount: 0, details: share.details }
+    for (const part of ['amount', 'markup', 'discount'] as const) sum[part] += share[part]
+    sums.set(key, sum)
+  }
+  const line = { typeId: ItemType.Item, customName: job.name, customQuantity: 1, custom: ShoppingItemOp.Add }
+  return sums.size
+    ? [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...key && { tax: ownTax(sum, tax) } }))
+    : [line]
+}
