@@ -23,6 +23,12 @@ export const estimatesOf = (db: Database, invoice: number) => found(db, invoice,
 export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
   found(db, estimate, sql`${isInvoice} and id in (${madeOf(estimate, EstimateSource)}) and ${where}`)
 
+/** The deleted invoices over jobs or estimates that an invoice bills, too. */
+export const formerInvoicesOf = (db: Database, invoice: number) => found(db, invoice, sql`
+  typeId = ${ProjectType.Invoice} and status = ${ProjectStatus.Deleted} and id in (
+    select former.project from event join event as former on former.value = event.value and former.eventType = event.eventType
+    where event.project = ${invoice} and event.eventType in (${EstimateSource}, ${JobSource}))`)
+
 /**
  * The estimates whose work a document holds: the one that a job was made from, with the jobs that this one was made of and so on, and
  * those that were made of such jobs. A job made of a job, or an estimate of an estimate, is a copy: work of its own.

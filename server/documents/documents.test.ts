@@ -175,16 +175,18 @@ test('a job becomes an invoice with its lines; accounting takes it after its sig
 })
 
 test('an invoice is overdue on the day after its last one', async () => {
-  const { ann, create, read } = await contractor()
-  const { id } = await create({ typeId: ProjectType.Invoice, items: lines })
+  const { ann, ask: client, create, read } = await contractor()
+  const { data: { id: clientId } } = await ann.ask('POST client', { name: 'Nora Feld' })
+  const { id } = await create({ typeId: ProjectType.Invoice, items: lines, clientId })
   const day = 24 * 3600_000
   await ann.ask(`PUT project/${id}?modified=issueDate`, { issueDate: new Date(Date.now() - 29 * day) })
-  await ann.ask('POST share', { action: 1, id })
+  const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
   expect((await ann.ask('GET focus')).data.items).toEqual([])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * day })
   onTestFinished(() => { vi.useRealTimers() })
+  expect((await client(`GET shoppingitem?projectId=${shareId}`)).data.status).toBe(ProjectStatus.Overdue)
   const again = await ann.ask('GET focus')
-  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, msg: '$504.00' }])
+  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, title: 'Nora Feld', msg: 'Invoice 1, $504.00' }])
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })
 
@@ -210,8 +212,13 @@ test('a client signs once, what was sent, and the signature stays with that vers
   expect((await sign(id)).status).toBe(404)
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
   expect((await sign(shareId, 'scrub-contractor')).status).toBe(403)
+  const accept = () => client.ask(`PUT project/${shareId}?modified=status`, { status: ProjectStatus.Accepted })
+  for (const { status, data } of [await accept(), await client.ask(`POST payment/${shareId}`, { amount: 1, paymentType: 'stripe' })]) {
+    expect([status, data.errorMsg]).toEqual([400, 'Your signature is required.'])
+  }
   const { data: drawing } = await sign(shareId)
   expect((await sign(shareId)).data.errorMsg).toMatch('signed already')
+  expect((await accept()).data.status).toBe(ProjectStatus.Accepted)
   const sent = await read(id)
   expect(sent.signClient).toMatchObject({ scrubId: drawing.id, imageId: drawing.refId })
   expect((await ann.ask(`PUT project/${id}?modified=signClient`, { signClient: null })).status).toBe(400)

@@ -100,12 +100,14 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     if (ids.size) documents.put(made.id, { design: withUploads(made.design, ids) })
     const event = sources[source.project.typeId ?? ProjectType.Estimate]
     if (event) noteEvent(db, made.id, event, source.project.id)
-    if (isInvoice && source.isOwn) noteEstimates(db, made.id, source.project)
+    // The copy of an invoice bills other work.
+    if (isInvoice && source.isOwn && source.project.typeId !== typeId) noteEstimates(db, made.id, source.project)
   }
   if (source?.isOwn) {
     const event = results[typeId]
     if (event) noteEvent(db, source.project.id, event, made.id)
     if (isMadeFromEstimate) documents.put(source.project.id, { status: ProjectStatus.Invoiced })
+    if (isInvoice) house.payments.takeOver(made.id)
     for (const follow of documents.moved) follow(made)
   }
   return made.id
