@@ -18,6 +18,12 @@ export function text(length: number) {
   return v.nullish(v.pipe(v.string(), v.maxLength(length)))
 }
 export const optionalNumber = v.nullish(requiredNumber)
+// @__NO_SIDE_EFFECTS__
+const upTo = (most: number) => v.pipe(requiredNumber, v.minValue(-most), v.maxValue(most))
+/** No more than can be typed. */
+export const requiredAmount = upTo(99_999_999.99)
+export const amount = v.nullish(requiredAmount)
+export const quantity = v.nullish(upTo(99_999_999.9999))
 export const flag = v.nullish(v.boolean())
 export const id = v.nullish(v.union([v.string(), v.number()]))
 // @__NO_SIDE_EFFECTS__

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, list, optionalNumber, oneOf, record, text } from '../record'
+import { amount, flag, list, optionalNumber, oneOf, quantity, record, text } from '../record'
 import { ItemAccess } from './productItem'
 
 /** Its label is TYPE.PRODUCT or TYPE.SERVICE. */
@@ -13,8 +13,8 @@ export const customItemRecord = record({
   /** The category that it is filed under. */
   productId: optionalNumber, attributeGroupId: optionalNumber,
   /** One piece holds `unitQuantity` of `itemUnitDuo`; quantities are entered in `itemDefaultUnitDuo`. */
-  unitQuantity: optionalNumber, itemUnitDuo: text(64), itemDefaultUnitDuo: text(64),
-  customItemPrice: optionalNumber, customQuantity: optionalNumber, inputQuantity: optionalNumber,
+  unitQuantity: quantity, itemUnitDuo: text(64), itemDefaultUnitDuo: text(64),
+  customItemPrice: amount, customQuantity: quantity, inputQuantity: quantity,
   /** The form that it stands for. */
   projectId: optionalNumber,
   customName: text(512),

@@ -1,15 +1,15 @@
 import * as v from 'valibot'
-import { requiredNumber, flag, id, optionalNumber, record, text } from '../record'
+import { amount, flag, id, optionalNumber, record, requiredAmount, text } from '../record'
 
 /** What is paid on a document; a refund has a negative amount. The income with the same id is the same payment. */
 export const paymentRecord = record({
-  id: optionalNumber, amount: requiredNumber, paymentType: v.picklist(['cash', 'check', 'debit', 'stripe', 'paypal']),
+  id: optionalNumber, amount: requiredAmount, paymentType: v.picklist(['cash', 'check', 'debit', 'stripe', 'paypal']),
   /** Sent only when the user chose a date; lists tell it as `paidOn`. */
   date: text(64), paidOn: text(64),
   /** False while the provider hasn't confirmed it. */
   approved: flag,
   /** What the client paid beyond the document. */
-  tipAmount: optionalNumber, feeAmount: optionalNumber,
+  tipAmount: amount, feeAmount: amount,
   preferredStoreId: optionalNumber, stripeCardToken: text(255), requestKey: id,
 })
 export type Payment = v.InferOutput<typeof paymentRecord>
@@ -19,7 +19,7 @@ export enum TransactionKind { Payment = 0, Expense = 1 }
 export const incomeRecord = record({
   id: optionalNumber, userId: id, name: text(256), typeId: optionalNumber,
   /** "credit" for what was paid by card or PayPal */
-  type: text(32), amount: optionalNumber, date: text(64), description: text(8192),
+  type: text(32), amount, date: text(64), description: text(8192),
   projectId: optionalNumber, invoiceId: optionalNumber, clientId: optionalNumber, validated: flag,
   /** The confirmation of an online payment; such an income can't be deleted. */
   code: text(255),

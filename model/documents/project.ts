@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { attachmentRecord } from '../attachment'
 import { formElementRecord } from '../forms/formElement'
-import { flag, id, list, optionalNumber, oneOf, record, text } from '../record'
+import { amount, flag, id, list, optionalNumber, oneOf, record, text } from '../record'
 import { documentTemplateRecord } from './documentTemplate'
 import { DepositMode, paymentScheduleRecord } from './paymentSchedule'
 import { ProjectStatus } from './projectStatus'
@@ -40,7 +40,7 @@ export const projectRecord = record({
   estimatedCost: optionalNumber, estimatedCostWithTax: optionalNumber,
   /** Of a template whose prices vary. */
   estimatedCostLow: optionalNumber, estimatedCostHigh: optionalNumber,
-  requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: optionalNumber,
+  requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: amount,
   /** `paidOnCreation`: what was paid already when it was made. */
   paidAmount: optionalNumber, paidOnCreation: optionalNumber,
   paymentSchedule: v.nullish(paymentScheduleRecord), stripeAllowed: flag, paypalAllowed: flag,

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, id, list, optionalNumber, oneOf, record, text } from '../record'
+import { amount, flag, id, list, optionalNumber, oneOf, quantity, record, text } from '../record'
 import { taxRecord } from './tax'
 
 /** How a line came about: calculated by a template, added by hand, changed by hand, removed by hand. */
@@ -17,12 +17,12 @@ export const shoppingItemRecord = record({
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */
-  quantity: optionalNumber, customQuantity: optionalNumber, inputQuantity: optionalNumber,
+  quantity, customQuantity: quantity, inputQuantity: quantity,
   /** `price` is the catalogue's, `customPrice` the one that counts. */
-  price: optionalNumber, customPrice: optionalNumber,
+  price: amount, customPrice: amount,
   unitCategory: text(32), unit: text(32),
   /** One piece holds `itemUnitQuantity` of this unit. */
-  itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: optionalNumber,
+  itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: quantity,
   order: optionalNumber,
   /** Without one the document's applies. */
   tax: v.nullish(taxRecord),

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { requiredNumber, flag, id, optionalNumber, record, text } from '../record'
+import { amount, flag, id, optionalNumber, quantity, record, requiredNumber, text } from '../record'
 
 const choice = record({ __type: optionalNumber, id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)), label: text(8192) })
 export type Choice = v.InferOutput<typeof choice>
@@ -34,7 +34,7 @@ export const formElementRecord = record({
   // Action
   action: optionalNumber, executeOn: optionalNumber, options: v.nullish(v.looseObject({ status: optionalNumber, projectId: id })),
   // Item
-  quantity: optionalNumber, price: optionalNumber,
+  quantity, price: amount,
 })
 export interface FormElement extends v.InferOutput<typeof formElementRecord> {
   children?: FormElement[] | null

@@ -68,6 +68,15 @@ test('quantities are typed in the unit of the line and paid by the piece', async
   expect([await edit({ customPrice: 21 }), await edit({ inputQuantity: 6.5 })]).toEqual([6, 6.5])
 })
 
+test('no amount and no quantity is larger than what can be typed', async () => {
+  const { ann, id } = await estimate()
+  const status = async (line: object) => (await ann.ask(`POST shoppingitem?projectId=${id}`, line)).status
+  const [most, mostPieces] = [{ customPrice: 99_999_999.99 }, { customQuantity: 99_999_999.9999 }]
+  expect([await status(most), await status(mostPieces)]).toEqual([200, 200])
+  for (const more of [{ customPrice: 1e8 }, { customPrice: '-1e8' }, { inputQuantity: 1e8 }]) expect(await status(more)).toBe(400)
+  expect((await ann.ask(`POST payment/${id}`, { amount: 1e8, paymentType: 'cash' })).status).toBe(400)
+})
+
 test('a section goes with its lines, or leaves them outside', async () => {
   const design = { __type: 1, children: [{ __type: 11, name: 'Kitchen', children: [{ __type: 11, name: 'Sink' }] }, { __type: 11, name: 'Bath' }] }
   const { read, names, add, remove } = await estimate({ design })

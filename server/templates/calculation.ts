@@ -6,7 +6,7 @@ import { elementsInOrder } from '../../model/forms/elementOrder'
 import { ElementType } from '../../model/forms/elementType'
 import { buildData, type ElementData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
-import { flag, optionalNumber, record, text } from '../../model/record'
+import { amount, flag, quantity, record, text } from '../../model/record'
 import { check } from '../core/refusal'
 import type { ScriptResult } from './scriptRunner'
 
@@ -21,12 +21,12 @@ interface Means {
 export interface CalculatedLine { line: ShoppingItem, prices: number[] }
 
 const lineRecord = record({
-  name: text(512), description: text(8192), quantity: optionalNumber, price: optionalNumber, unitCategory: text(32), unit: text(32),
+  name: text(512), description: text(8192), quantity, price: amount, unitCategory: text(32), unit: text(32),
   selector: text(1024),
 })
 type Wanted = v.InferOutput<typeof lineRecord>
 
-const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity: optionalNumber, price: optionalNumber })
+const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity, price: amount })
 /** Elements whose value is the answer itself; pictures and positions are more than a script sees of them. */
 const answerable: number[] = [
   ElementType.Numeric, ElementType.Text, ElementType.Checkbox, ElementType.DateTime, ElementType.Duration, ElementType.SingleChoice,
