@@ -1,4 +1,4 @@
-import { computed, nextTick, reactive, ref, toRaw, toRefs, watch } from 'vue'
+import { computed, nextTick, reactive, toRaw, toRefs, watch } from 'vue'
 import type { CustomItem } from '../../model/documents/customItem'
 import { itemConstants } from '../../model/documents/itemConstants'
 import { ItemAccess } from '../../model/documents/productItem'
@@ -122,13 +122,10 @@ export function templateEditController() {
     view.opened = undefined
   }
 
-  /** A new picture has the address of the old one: a number in the query makes the browser load it. */
-  const pictures = ref(0)
   const upload: Upload = {
     url: () => `upload/productpic?refId=${item.customItemId}`,
-    done() {
-      pictures.value++
-      project.design!.imageId = item.customItemId
+    done({ id, uploads }) {
+      item.imageId = project.design!.imageId = uploads?.at(-1)?.id ?? id
     },
   }
 
@@ -193,7 +190,7 @@ export function templateEditController() {
 
   return reactive({
     ...toRefs(view), menu, ensureStored, addNew, removeOne, upload,
-    picture: computed(() => `/${serverUrls.baseUrl()}images/${item.customItemId}-512x512.jpg?decache=${pictures.value}`),
+    picture: computed(() => (item.imageId ? `/${serverUrls.baseUrl()}images/${item.imageId}-512x512.jpg` : null)),
     chooseIndustries: () => chooseTrades(item, (services) => { item.services = services }),
     elements: computed(() => elementsInOrder(project.design!).slice(1)),
     /** New elements have no id yet. */

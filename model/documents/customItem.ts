@@ -7,7 +7,7 @@ export enum ProductType { Product = 0, Service = 1 }
 
 /** An item of the own catalogue. */
 export const customItemRecord = record({
-  customItemId: optionalNumber, productMappingId: optionalNumber, label: text(255), description: text(2048),
+  customItemId: optionalNumber, productMappingId: optionalNumber, imageId: optionalNumber, label: text(255), description: text(2048),
   typeId: oneOf(ProductType), accessRight: oneOf(ItemAccess), owned: flag,
   services: list(record({ id: optionalNumber, name: text(255) })),
   /** The category that it is filed under. */

@@ -84,7 +84,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   }
 
   /** Takes all files of a request or none. */
-  async function receive({ request, query, caller }: MemberAsk) {
+  async function receive({ request, query, params, caller }: MemberAsk) {
     const arrivals: Arrival[] = []
     let comment: unknown
     try {
@@ -98,7 +98,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
         arrivals.push({ file, fileName: filename.slice(-512), ext: extOf(filename) })
       }
       if (!arrivals.length) throw new Refusal(400, 'invalid', 'file')
-      for (const arrival of arrivals) await look(arrival, query.convert === '1')
+      for (const arrival of arrivals) await look(arrival, query.convert === '1' || kindOf(params.type) === 'productpic')
       return { arrivals, ...check(remark, { comment }) }
     } catch (failure) {
       for (const { file } of arrivals) await drop(file)
