@@ -50,5 +50,10 @@ test('photos of an estimate are drawn on with a finger, and seen so again', asyn
     return data.some((value, index) => index % 4 === 0 && value > 200 && data[index + 3] > 100)
   })
   await expect.poll(isRed).toBe(true)
+  // Paper takes the page as it stands, in another size.
+  expect(await drawn.evaluate(({ parentElement: frame }) => {
+    frame!.style.width = '90px'
+    return ['img', 'canvas'].map((part) => frame!.querySelector(part)!.clientWidth)
+  })).toEqual([90, 90])
   expect(await page.locator('.document .qv-attachment').count()).toBe(3)
 })
