@@ -30,11 +30,11 @@ test('a style is chosen in the own colour; client and next estimate get it, and 
   expect(await ask('GET', `project/${next}`)).toMatchObject({ template })
 
   await page.evaluate(() => {
-    window.print = () => { document.title = `${document.querySelectorAll('.item').length} lines on paper` }
+    window.print = () => { document.title += `: ${document.querySelectorAll('.item').length} lines` }
   })
   await page.getByRole('button', { name: 'Print', exact: true }).click()
   await page.getByRole('button', { name: 'Ignore' }).click()
-  await expect.poll(() => page.title()).toBe('65 lines on paper')
+  await expect.poll(() => page.title()).toBe('Estimate 1, Kilbride & Roy, entrepreneurs généraux et couvreurs: 65 lines')
 
   const { shareId } = await ask('POST', 'share', { id, action: 1 })
   const client = await open(`/estimate-preview/${shareId}`)

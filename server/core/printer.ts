@@ -72,7 +72,7 @@ export function printer(db: Database) {
       await page.addInitScript(() => { window.name = 'pdf' })
       await page.goto(address)
       await page.waitForFunction(() => window.status === '1')
-      return await page.pdf({ format, printBackground: true })
+      return await page.pdf({ format, printBackground: true, tagged: true })
     } finally {
       await context.close()
     }
