@@ -1,4 +1,4 @@
-import { codeOf, type DocumentStyle } from '../../model/documents/documentStyle'
+import { codeOf, usualColor, type DocumentStyle } from '../../model/documents/documentStyle'
 import type { DocumentTemplate } from '../../model/documents/documentTemplate'
 import shared from './document.css?raw'
 
@@ -37,7 +37,7 @@ export async function sheetOf(template?: DocumentTemplate | null) {
   const { stylesheet, color, backgroundColor, lightBackgroundColor } = template ?? {}
   // The default style is the shared sheet as it stands.
   const sheet = await sheets[`./styles/${codeOf(template?.code)}.css`]?.() ?? ''
-  const painted = sheet.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? '')
+  const painted = `${shared}\n${sheet}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
     .replaceAll('$LIGHTBACKGROUNDCOLOR', () => lightBackgroundColor ?? '')
-  return [stylesheet, shared, painted].filter(Boolean).join('\n')
+  return [stylesheet, painted].filter(Boolean).join('\n')
 }

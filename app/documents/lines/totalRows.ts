@@ -17,6 +17,8 @@ interface TotalRow {
   sign?: string
   /** What is asked for now. */
   isNext?: boolean
+  /** One of several payments: its name is free, and may be that of a sum. */
+  isPart?: boolean
   noPrint?: boolean
 }
 
@@ -65,10 +67,11 @@ export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printP
 
 function paymentRows({ depositAmount, paidAmount, paidOnCreation, scheduledPaymentsDetails, balance }: ShownTotals): TotalRow[] {
   const depositDue = (depositAmount ?? 0) - (paidAmount ?? 0)
+  const isPart = scheduledPaymentsDetails.length > 0
   const rows: TotalRow[] = []
-  if (depositAmount && depositDue > 0) rows.push({ label: res('ITEMS.DEPOSITDUE'), amount: depositDue, isNext: true })
+  if (depositAmount && depositDue > 0) rows.push({ label: res('ITEMS.DEPOSITDUE'), amount: depositDue, isNext: true, isPart })
   if (paidOnCreation && !paidAmount) rows.push({ label: res('ITEMS.PAIDONCREATION'), amount: paidOnCreation })
-  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: withColon(name || res('PAYMENT.PAYMENT')), amount })
+  for (const { name, amount } of scheduledPaymentsDetails) rows.push({ label: withColon(name || res('PAYMENT.PAYMENT')), amount, isPart })
   if (paidAmount) rows.push({ label: res('ITEMS.PAID'), amount: paidAmount })
   if (paidOnCreation || paidAmount || depositAmount) rows.push({ label: res('ITEMS.BALANCE'), amount: balance, isNext: !(depositDue > 0) })
   return rows
