@@ -1,12 +1,35 @@
-/** The calendar day of a moment where somebody lives: 2026-03-01. Days written like this compare as text. */
-export function dayIn(moment: Date | string, timeZone = 'UTC') {
-  const date = new Date(moment)
-  try {
-    return new Intl.DateTimeFormat('en-CA', { timeZone, year: 'numeric', month: '2-digit', day: '2-digit' }).format(date)
-  } catch {
-    // A zone that this machine doesn't know.
-    return date.toISOString().slice(0, 10)
+const clocks = new Map<string, Intl.DateTimeFormat>()
+function clockOf(timeZone: string) {
+  // A zone is whatever somebody's browser has named.
+  if (clocks.size > 500) clocks.clear()
+  if (!clocks.has(timeZone)) {
+    const options = { dateStyle: 'short', timeStyle: 'medium' } as const
+    try {
+      clocks.set(timeZone, new Intl.DateTimeFormat('sv-SE', { ...options, timeZone }))
+    } catch {
+      clocks.set(timeZone, new Intl.DateTimeFormat('sv-SE', { ...options, timeZone: 'UTC' }))
+    }
   }
+  return clocks.get(timeZone)!
 }
 
-export const laterDay = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
+/** What calendar and clock show somewhere: 2026-03-01T09:30:00 */
+export const clockIn = (moment: Date | string, timeZone = 'UTC') => clockOf(timeZone).format(new Date(moment)).replace(' ', 'T')
+
+/** The calendar day of a moment where somebody lives: 2026-03-01. Days written like this compare as text. */
+export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)
+
+const day = 86_400_000
+
+/**
+ * The moment at which a clock somewhere shows this. Of an hour that comes twice when clocks go back it is the first; in the hour that is
+ * left out when they go on it is as much later.
+ */
+export function momentIn(clock: string, timeZone = 'UTC') {
+  const wanted = Date.parse(`${clock}Z`)
+  const aheadAt = (moment: number) => Date.parse(`${clockIn(new Date(moment), timeZone)}Z`) - moment
+  const [first, second] = [wanted - day, wanted + day].map((near) => new Date(wanted - aheadAt(near)))
+  return clockIn(first, timeZone) !== clock && clockIn(second, timeZone) === clock ? second : first
+}
+
+export const laterDay = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10)

@@ -1,0 +1,59 @@
+import { dateOnly, diffMS, roundTime, type DateLike } from '../dates/dates'
+import type { Entry } from '../timesheet'
+import { buildLanes } from './lanes'
+
+export interface TimelineOptions {
+  startDate: Date
+  /** Its day is excluded. */
+  endDate: Date
+  pixelsPerHour: number
+  /** The least size of the whole range. */
+  pixelsMax: number
+  /** The step to which drags snap. */
+  incrementMin?: number
+}
+
+const longest = 24 * 7
+
+/** A range of time on an axis of pixels, from top to bottom or from left to right. */
+export function timelineMetrics({ startDate, endDate, pixelsPerHour: wished, pixelsMax, incrementMin = 15 }: TimelineOptions) {
+  const startHour = startDate.getHours()
+  const deltaSec = Math.floor(diffMS(dateOnly(endDate), startDate) / 1000)
+  const deltaHours = Math.min(Math.max(Math.ceil(deltaSec / 3600), 1), longest)
+  const totalHeight = Math.max(pixelsMax, wished * deltaHours)
+  const pixelsPerHour = totalHeight / deltaHours
+  const first = dateOnly(startDate)
+
+  const calcTop = (hour: number) => pixelsPerHour * (hour - startHour)
+  return {
+    dateOnly: first, startHour, endHour: startHour + deltaHours, deltaSec, deltaHours, totalHeight,
+    pixelsPerHour, pixelsPerSeconds: pixelsPerHour / 3600, incrementMin,
+    calcTop,
+    /** From the far edge to the end of an hour. */
+    calcBottom: (hour: number) => totalHeight - (calcTop(hour) + pixelsPerHour),
+    dateTimeToPx(time: DateLike) {
+      const date = new Date(time)
+      const days = diffMS(dateOnly(date), first) / 3600_000
+      return calcTop(days + date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600)
+    },
+    /** The time at a distance from the start of a day's lane, to the quarter of an hour. */
+    pxToDateTime(px: number, day: Date) {
+      const hours = px / pixelsPerHour
+      const whole = Math.floor(hours)
+      return roundTime(new Date(
+        day.getFullYear(), day.getMonth(), day.getDate(), Math.min(24, whole), Math.min(60, Math.floor((hours - whole) * 60))))
+    },
+  }
+}
+export type TimelineMetrics = ReturnType<typeof timelineMetrics>
+
+/** An entry in its lane: where it begins, how long it is, and which of how many lanes beside each other it stands in. */
+export interface PlacedEntry<T> { item: T, startPx: number, lengthPx: number, overlapIndex: number, overlapCount: number }
+
+export function placeEntries<T extends Entry>(entries: T[], { dateTimeToPx, pixelsPerSeconds }: TimelineMetrics): PlacedEntry<T>[] {
+  const lanes = buildLanes(entries)
+  return lanes.flatMap((lane, overlapIndex) => lane.map(({ entry, start }) => ({
+    item: entry, startPx: dateTimeToPx(start), lengthPx: (entry.durationSec ?? 0) * pixelsPerSeconds,
+    overlapIndex, overlapCount: lanes.length,
+  })))
+}

@@ -1,0 +1,85 @@
+import * as v from 'valibot'
+import { addDays, addSeconds, areSameDatesOnly, dateOnly, diffDays, diffSec, intersect, type DateLike } from './dates/dates'
+import type { ProjectStatus } from './documents/projectStatus'
+import { longestSpan } from './agenda'
+import { between, id, moment, optionalNumber, record, text } from './record'
+
+export const workLogRecord = record({
+  id, userId: id,
+  /** A timer that runs has neither an end nor a duration. */
+  startDate: moment, endDate: moment,
+  /** The time worked, without pauses. */
+  durationSec: between(0, longestSpan),
+  /** All finished pauses; `lastPauseDate` began the one that lasts. */
+  pauseDurationSec: between(0, longestSpan), lastPauseDate: moment,
+  comment: text(8192), clientId: optionalNumber, propertyId: optionalNumber, projectId: optionalNumber,
+  /** The service, an item of the catalogue. */
+  productMappingId: optionalNumber,
+  /** What an hour costs the business, and what a client pays for it. */
+  rate: optionalNumber, serviceRate: optionalNumber,
+  /** The invoice that bills it. */
+  invoiceId: optionalNumber,
+})
+
+type Moments = 'startDate' | 'endDate' | 'lastPauseDate'
+
+export type WorkLog = Omit<v.InferOutput<typeof workLogRecord>, Moments> & { [Moment in Moments]?: DateLike | null } & {
+  owner?: string | null
+  assignee?: number | string | null
+  assigneeName?: string | null
+  impersonateUserId?: number | string | null
+  clientName?: string | null
+  projectName?: string | null
+  productMappingName?: string | null
+  /** Of that invoice. */
+  status?: ProjectStatus | null
+  statusModifiedOn?: string | null
+  deleted?: boolean
+}
+
+/** What stands in a calendar: a work log or an appointment. */
+export interface Entry { startDate?: DateLike | null, durationSec?: number | null }
+
+/** A day of a range with what touches it. */
+export interface TimesheetDay<T extends Entry = Entry> { startDate: Date, workLogs: T[], totalSec: number, today: boolean }
+export interface TimesheetList<T extends Entry = Entry> { itemsPerDate: TimesheetDay<T>[], workTotal: { totalWeekSec: number } }
+
+export const hasEnd = ({ durationSec }: Entry) => durationSec !== null && durationSec !== undefined
+export const isPaused = ({ lastPauseDate }: WorkLog) => !!lastPauseDate
+
+const startOf = ({ startDate }: Entry) => new Date(startDate ?? NaN)
+/** The end always follows from the duration. */
+const endOf = (entry: Entry) => addSeconds(startOf(entry), entry.durationSec)
+
+/** The entries that touch a day. One that ends at midnight belongs to the day before. */
+export function filterDay<T extends Entry>(items: T[], day: Date) {
+  const midnight = dateOnly(day)
+  const next = addDays(midnight, 1)
+  return items.filter((item) => startOf(item) < next && endOf(item) > midnight)
+}
+
+/** The entries that overlap the seven days from a day on. */
+export function filterWeek<T extends Entry>(items: T[], day: Date) {
+  const first = dateOnly(day)
+  return items.filter((item) => intersect(startOf(item), endOf(item), first, addDays(first, 7)))
+}
+
+/** The seconds of an entry that count on a day; a running timer counts none. */
+function secondsOn(entry: Entry, day: Date) {
+  const [start, end] = [startOf(entry), endOf(entry)]
+  const [starts, ends] = [areSameDatesOnly(start, day), areSameDatesOnly(end, day)]
+  if (starts && !ends) return diffSec(addDays(dateOnly(start), 1), start)
+  if (ends && !starts) return diffSec(end, day)
+  return starts ? entry.durationSec ?? 0 : 86_400
+}
+
+/** A range day by day; its end is excluded. */
+export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date): TimesheetList<T> {
+  const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i) => {
+    const day = addDays(dateOnly(start), i)
+    const workLogs = filterDay(items, day)
+    const totalSec = workLogs.reduce((total, entry) => total + secondsOn(entry, day), 0)
+    return { startDate: day, workLogs, totalSec, today: areSameDatesOnly(day, now) }
+  })
+  return { itemsPerDate, workTotal: { totalWeekSec: itemsPerDate.reduce((total, { totalSec }) => total + totalSec, 0) } }
+}
