@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { TeamRole } from '../model/accessRights'
@@ -54,6 +54,7 @@ export async function testHouse({ data = emptyFolder(), rooms = [], ...options }
     return { id, headers, ask: (address: string, body?: unknown) => ask(address, body, headers) }
   }
 
-  const mails = () => readdirSync(join(data, 'outbox')).map((file) => readFileSync(join(data, 'outbox', file), 'utf8'))
+  const outbox = join(data, 'outbox')
+  const mails = () => (existsSync(outbox) ? readdirSync(outbox).map((file) => readFileSync(join(outbox, file), 'utf8')) : [])
   return { ...server, db, ask, form, signIn, person, employ, guest, mails }
 }

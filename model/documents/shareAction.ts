@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { flag, id, optionalNumber, oneOf, record, text } from '../record'
+import { flag, id, moment, optionalNumber, oneOf, record, text } from '../record'
 
 /** How a document, or something else of a client's, leaves the business. */
 export enum ShareAction {
@@ -19,6 +19,8 @@ export const shareRequestRecord = record({
   email: text(8192), phone: text(128),
   /** The address or number is also stored with the client. */
   updateEmailPhone: flag,
+  /** The time that was picked for an appointment. */
+  dateTime: moment, durationSec: optionalNumber,
   subject: text(998), body: text(65_535), urlLabel: text(255),
 })
 export type ShareRequest = v.InferOutput<typeof shareRequestRecord>

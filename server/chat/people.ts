@@ -17,7 +17,7 @@ export function people({ db, settings }: House, { caller, request, language }: A
     [supportUserId, accountOf(settings.supportEmail), 'support'], [assistantUserId, accountOf(settings.assistantEmail), 'assistant'],
   ] as const
   const ownId = caller?.signedIn ? caller.user : request.headers['guest-auth'] as string | undefined
-  const names = new Map<number, string | null>()
+  const names = new Map<number, string | null | undefined>()
 
   return {
     me: ownId,

@@ -1,6 +1,9 @@
-import { TeamRole } from '../../model/accessRights'
-import type { UserSettings } from '../../model/user'
+import { AccessRight, TeamRole } from '../../model/accessRights'
+import type { UserProfile, UserSettings } from '../../model/user'
+import type { Caller } from './callers'
 import { sql, type Database } from './database'
+import { forbidden } from './refusal'
+import type { Ask, Section } from './route'
 
 /** Who belongs to a business, who owns it, and by which name others know them. */
 export function memberTable(db: Database) {
@@ -32,8 +35,22 @@ export const areColleagues = (db: Database, one: number, other: number) => !!db.
 
 export const fullName = ({ firstName, middleName, lastName }: UserSettings) => [firstName, middleName, lastName].filter(Boolean).join(' ')
 
+/** The names of some people, by their ids. */
+export const userNames = (db: Database, users: unknown[]) => new Map(db.all<{ id: number, name: string | null, settings: string }>(sql`
+  select id, name, settings from user where id in (select value from json_each(${users}))`)
+  .map(({ id, name, settings }) => [id, fullName(JSON.parse(settings)) || name]))
+
 /** A guest has none. */
-export function userName(db: Database, user: number) {
-  const { name, settings } = db.get<{ name: string | null, settings: string }>(sql`select name, settings from user where id = ${user}`)!
-  return fullName(JSON.parse(settings)) || name
+export const userName = (db: Database, user: number) => userNames(db, [user]).get(user)
+
+/** The member for whom somebody writes: themselves, or another whose records their right lets them change. */
+export function writtenFor(db: Database, { caller, query }: { caller: Caller, query: Ask['query'] }, section: Section) {
+  const user = Number(query.impersonateUserId)
+  if (!user || user === caller.user) return caller.user
+  if (caller.rights[section] === AccessRight.UserOnly || !isMember(db, caller.workspace, user)) throw forbidden()
+  return user
 }
+
+/** What a member may do in a business, and the defaults that are set for them. */
+export const profileOf = (db: Database, { workspace, user }: { workspace: number, user: number }): UserProfile =>
+  JSON.parse(db.get<{ profile: string }>(sql`select profile from member where workspace = ${workspace} and user = ${user}`)?.profile ?? '{}')

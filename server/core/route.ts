@@ -70,7 +70,8 @@ export function routes(app: FastifyInstance, db: Database): Route {
     const [method, path] = address.split(' ')
     app.route({
       method: method as HTTPMethods,
-      url: `/vostrand/${/^(Token|images)\b/.test(path) ? '' : 'api/'}${path}`,
+      // What other programs call stands at the root.
+      url: path.startsWith('/') ? path : `/vostrand/${/^(Token|images)\b/.test(path) ? '' : 'api/'}${path}`,
       ...options,
       async handler(request, reply) {
         const { params, query, body, headers } = request

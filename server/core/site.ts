@@ -2,8 +2,9 @@ import type { FastifyRequest } from 'fastify'
 import { Refusal } from './refusal'
 
 /** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
-export function siteOf({ host, socket }: FastifyRequest, address?: string) {
+export function siteOf(request?: FastifyRequest, address?: string) {
   if (address) return address.replace(/\/$/, '')
+  const { host, socket } = request!
   if (/^localhost(:\d+)?$/.test(host)) return `http://${host}`
   const local = socket.localAddress!.replace(/^::ffff:/, '')
   return `http://${local.includes(':') ? `[${local}]` : local}:${socket.localPort}`

@@ -38,7 +38,10 @@ const storedRecord = record({
 const outdated = (key: 'documentSent' | 'documentReplaced') => new Refusal(400, key, undefined, { code: 'document_sent' })
 export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
 
-const references = ['clientId', 'propertyId', 'parentProjectId'] as const
+const references = ['clientId', 'propertyId', 'parentProjectId', 'agendaId'] as const
+
+/** What is recorded on a document and, for a project, on all that is in it. */
+export const onDocument = (id: number) => sql`projectId in (select ${id} union select id from project where parentProjectId = ${id})`
 
 /** Estimates, invoices, jobs, projects and all other documents of all businesses. */
 export function documentStore(frame: Frame, clients: Clients) {
@@ -47,6 +50,8 @@ export function documentStore(frame: Frame, clients: Clients) {
   eventTable(db)
   /** Rooms that follow where documents stand. */
   const moved: ((project: { id: number, typeId?: ProjectType | null }) => void)[] = []
+  /** What follows when a document gets another appointment; `former` is the one that it had. */
+  const scheduled: ((project: { id: number, typeId?: ProjectType | null, agendaId?: number | null }, former?: number | null) => void)[] = []
   const documents = resource(frame, 'project', {
     record: storedRecord,
     right: { column: 'typeId', sections: projectSections },
@@ -86,6 +91,7 @@ export function documentStore(frame: Frame, clients: Clients) {
 
     saved({ ask, old, next }) {
       if (!old || differs(old.tax, next.tax)) lines.count(next.id, next)
+      if (!next.replacedBy && differs(old?.agendaId, next.agendaId)) for (const follow of scheduled) follow(next, old?.agendaId)
       if (!old || old.status === next.status) return
       const step = clientStepOf(next)
       if (step !== undefined) clients.note(next.clientId, step)
@@ -147,11 +153,14 @@ export function documentStore(frame: Frame, clients: Clients) {
       where workspace = ${workspace} and typeId = ${typeId} and name = ${name} and replacedBy is null and status <> ${ProjectStatus.Deleted}
       and id <> ${except}`)
 
-  /** A document opens its client and its property to whoever has its link, so they must be of the same business. */
-  function ownReferences(workspace: number, { clientId, propertyId, parentProjectId }: Project) {
-    const own = (table: 'client' | 'project', id: Id) =>
+  /** A document opens its client, property and appointment to whoever has its link, so they must be of the same business. */
+  function ownReferences(workspace: number, { clientId, propertyId, parentProjectId, agendaId }: Project) {
+    const own = (table: 'client' | 'project' | 'agenda', id: Id) =>
       db.get<{ id: number }>(sql`select id from ${identifier(table)} where id = ${id} and workspace = ${workspace}`)?.id ?? null
-    return { clientId: own('client', clientId), propertyId: own('client', propertyId), parentProjectId: own('project', parentProjectId) }
+    return {
+      clientId: own('client', clientId), propertyId: own('client', propertyId), parentProjectId: own('project', parentProjectId),
+      agendaId: own('agenda', agendaId),
+    }
   }
 
   /** A sent document keeps showing the client as they were then. */
@@ -197,7 +206,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   })
 
   return {
-    ...documents, lines, moved, workspaceOf, isOwn, isLocked, isNameTaken, ownReferences, current, freeName,
+    ...documents, lines, moved, scheduled, workspaceOf, isOwn, isLocked, isNameTaken, ownReferences, current, freeName,
 
     /** The newest invoice over the work of an estimate. */
     invoiceOf: (estimate: number) => documents.get(invoicesOf(db, estimate).at(-1)),

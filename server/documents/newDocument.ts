@@ -77,8 +77,10 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
     // A contract that was hidden before the first save stays hidden.
     ...sent.contract === null && { contract: null, contractId: null },
     ...documents.ownReferences(caller.workspace, sent),
+    // A copy has no appointment.
+    ...source && { agendaId: null },
     ...!source && {
-      agendaId: sent.agendaId, assigneeGroupId: sent.assigneeGroupId,
+      assigneeGroupId: sent.assigneeGroupId,
       assignee: isMember(house.db, caller.workspace, sent.assignee) ? sent.assignee : null,
     },
     typeId, isInvoice, isOrder: false, isTask: isWork(typeId),

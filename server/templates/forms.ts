@@ -1,10 +1,12 @@
 import * as v from 'valibot'
+import { isEditable } from '../../model/accessRights'
 import { projectRecord, type Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { applyTaxes } from '../../model/documents/totalsCalculator'
 import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
 import { requiredNumber } from '../../model/record'
+import { keepLaborRate } from '../business/laborRate'
 import type { House } from '../core/house'
 import { check, forbidden, Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
@@ -20,12 +22,14 @@ const mostTemplates = 20
 
 /** Templates are calculated while somebody fills them in, and then become parts of documents. */
 export function forms(house: House) {
-  const { route, documents, uploads } = house
+  const { route, db, documents, uploads } = house
 
-  /** Stores nothing. */
+  /** Stores nothing but the hourly rate, which is a template as well. */
   route('POST calc', 'anyone', async (ask) => {
     const { design, tax } = check(sentProject, ask.body) as Project
     refuseLong(design)
+    const { caller, query } = ask
+    if (query.projectId === 'labor' && caller && isEditable(caller.rights.timesheet)) keepLaborRate(db, caller.workspace, design)
     const found: CalculatedLine[] = []
     for (const form of design ? formsOf(design) : []) found.push(...await linesOf(house, ask, form))
     const costOf = (end?: number) =>

@@ -1,0 +1,58 @@
+import * as v from 'valibot'
+import type { AgendaAnswer, AgendaItem } from '../../model/agenda'
+import { FocusPriority } from '../../model/focus'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { moment, optionalNumber } from '../../model/record'
+import { timeZoneOf } from '../auth/user'
+import { sql } from '../core/database'
+import { dayIn, laterDay, momentIn } from '../core/days'
+import type { House } from '../core/house'
+import { userName, writtenFor } from '../core/members'
+import { check } from '../core/refusal'
+import { withoutEmpty } from '../core/withoutEmpty'
+import { onDocument } from '../documents/documentStore'
+
+const wish = v.object({
+  startDate: moment, endDate: moment, projectId: optionalNumber, clientId: optionalNumber, impersonateUserId: optionalNumber,
+})
+const { AgendaNextTodayEvents } = FocusPriority
+/** More would push everything else out of sight. */
+const mostInFocus = 20
+
+/** The appointments of a day, a week or a month, of a document or of a client. */
+export function agenda({ route, db, agenda, attention }: House) {
+  route('GET agenda', 'agenda', (ask): AgendaAnswer => {
+    const { caller, query } = ask
+    const { startDate, endDate, projectId, clientId, impersonateUserId } = check(wish, withoutEmpty(query))
+    const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
+    const ofMember = impersonateUserId ? sql`ifnull(data ->> 'assignee', user) = ${impersonateUserId}` : sql`1`
+    // What is planned for a job that nobody has begun to offer is no appointment yet.
+    const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : sql`not (ifnull(bindToProject, 0) and exists (
+      select 1 from project where project.id = agenda.projectId and project.status = ${ProjectStatus.Draft}))`
+    const { items } = agenda.list(ask, {
+      where: sql`${inRange} and ${ofMember} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
+        and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
+      order: sql`startDate`,
+    })
+    const shown = impersonateUserId ?? caller.user
+    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: [{ userId: shown, userName: userName(db, shown) }] } }
+  })
+
+  route('GET agenda/:id', 'anyone', (ask) => agenda.read(ask, ask.params.id))
+  route('POST agenda', 'agenda', (ask) => agenda.create(ask, ask.body, writtenFor(db, ask, 'agenda')))
+  route('PUT agenda/:id', 'agenda', (ask) => agenda.change(ask, ask.params.id, ask.body))
+  route('DELETE agenda/:id', 'agenda', (ask) => agenda.remove(ask, ask.params.id, ask.query.serie === 'true', ask.query.deleteJob === 'true'))
+
+  attention.push((ask) => {
+    const now = new Date()
+    const timeZone = timeZoneOf(db, ask.caller.user)
+    const midnight = momentIn(`${laterDay(dayIn(now, timeZone), 1)}T00:00:00`, timeZone)
+    const { items } = agenda.list(ask, {
+      where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace}`, order: sql`startDate`, take: mostInFocus,
+    })
+    return (items as AgendaItem[]).map(({ id, title, clientName, clientId, propertyId, projectId, bindToProject, ...item }) => ({
+      focusType: 'agenda-event', id, priority: AgendaNextTodayEvents, img: 'agenda', date: item.startDate, durationSec: item.durationSec,
+      clientId, propertyId, projectId, bindToProject, ...title ? { title, msg: clientName } : { title: clientName },
+    }))
+  })
+}

@@ -1,0 +1,39 @@
+import ical, { ICalCalendarMethod, ICalEventStatus } from 'ical-generator'
+import { AgendaStatus } from '../../model/agenda'
+import { addDays } from '../../model/dates/dates'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { notFound } from '../core/refusal'
+import { senderName } from '../share/share'
+
+const daysBack = 31
+const addressFields = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode'] as const
+const statuses: Partial<Record<AgendaStatus, ICalEventStatus>> = {
+  [AgendaStatus.Confirmed]: ICalEventStatus.CONFIRMED, [AgendaStatus.ToConfirm]: ICalEventStatus.TENTATIVE,
+  [AgendaStatus.Canceled]: ICalEventStatus.CANCELLED,
+}
+
+/** Somebody's appointments for the calendar of their phone or mail program, which asks for them without signing in. */
+export function calendarFeed({ route, db, agenda, clients }: House) {
+  db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
+
+  route('GET /calendar/:shareId', 'public', ({ params }, reply) => {
+    const owner = db.get<{ user: number, workspace: number }>(sql`select id as user, workspace from user
+      where settings ->> 'iCalendarShareId' = ${params.shareId} and settings ->> 'iCalendarEnabled'`)
+    if (!owner) throw notFound()
+    const calendar = ical({ name: senderName(db, owner) || 'Bildora', method: ICalCalendarMethod.PUBLISH })
+    const items = agenda.find(sql`workspace = ${owner.workspace} and ifnull(data ->> 'assignee', user) = ${owner.user}
+      and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
+    for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
+      const client = clients.get(clientId)
+      const place = clients.get(propertyId) ?? client
+      calendar.createEvent({
+        id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
+        description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),
+        location: place && addressFields.map((field) => place[field]).filter(Boolean).join(', '),
+        status: statuses[status!],
+      })
+    }
+    return reply.type('text/calendar; charset=utf-8').send(calendar.toString())
+  })
+}

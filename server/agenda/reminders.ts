@@ -1,0 +1,50 @@
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { userName } from '../core/members'
+import { say, type TextKey } from '../core/texts'
+import { settingsOf } from '../auth/user'
+import { mailToClient, senderName, textToClient } from '../share/share'
+import { dateInWords } from './dateInWords'
+import { businessZone } from './openHours'
+
+/** Reminds clients of their appointments: once a minute is often enough for half an hour before. */
+export function reminders(house: House) {
+  const timer = setInterval(() => remind(house), 60_000)
+  house.closing.push(() => clearInterval(timer))
+}
+
+/** Sends what is due. Of two reminders that fell due while the server was off, one goes out. */
+export function remind(house: House, now = new Date().toISOString()) {
+  const { db, agenda } = house
+  for (const item of agenda.find(sql`remindOn <= ${now}`)) {
+    const left = item.remindsOn?.filter((moment) => moment > now) ?? []
+    // First, so that a mail that can't be written is not tried again each minute.
+    db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${item.id}`)
+    if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${item.id} and ${agenda.takesPlace}`)) continue
+    try {
+      write(house, item)
+    } catch (failure) {
+      console.error('No reminder was sent:', (failure as Error).message)
+    }
+  }
+}
+
+function write(house: House, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<House['agenda']['get']>>) {
+  const { db, clients, settings } = house
+  const client = clients.get(clientId)
+  if (!client || client.deleted) return
+  const { workspace } = db.get<{ workspace: number }>(sql`select workspace from agenda where id = ${id}`)!
+  const language = settingsOf(db, userId).lang ?? 'en'
+  const sender = { workspace, user: userId }
+  const words: Record<string, string> = {
+    CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender) || userName(db, userId) || '',
+    DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
+  }
+  const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
+  const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]
+  // Nobody asks at this moment, so the address by which the time was set leads back here.
+  const frame = { ...house, settings: { ...settings, address: settings.address ?? site ?? undefined } }
+  const ask = { caller: sender, language }
+  if (client.email) mailToClient(frame, ask, { email: client.email, subject, body })
+  else if (client.tel1) textToClient(frame, ask, { phone: client.tel1, body })
+}

@@ -1,0 +1,140 @@
+import * as v from 'valibot'
+import { AgendaStatus } from '../../model/agenda'
+import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
+import { optionalNumber, requiredMoment, requiredNumber } from '../../model/record'
+import type { Availabilities, Schedule } from '../../model/schedule'
+import { attempts, crowd } from '../core/attempts'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { check, notFound, Refusal } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+import { siteOf } from '../core/site'
+import { say } from '../core/texts'
+import { newSecret } from '../core/tokens'
+import { withoutEmpty } from '../core/withoutEmpty'
+import { mailToClient, textToClient } from '../share/share'
+import { tellMember } from '../share/tellOwner'
+import { dateInWords } from './dateInWords'
+import { freeSlots, freeSpans } from './freeTimes'
+import { businessZone } from './openHours'
+
+interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null, booked: number }
+
+const { Confirmed, ToConfirm, ToSchedule } = AgendaStatus
+const slot = v.object({ dateTime: requiredMoment, durationSec: requiredNumber })
+const range = v.object({ startDate: requiredMoment, endDate: requiredMoment })
+
+/** Clients choose a time by a link, without an account, or confirm the one that was set. */
+export function schedule(house: House) {
+  const { route, db, agenda, clients, links, shareActions, settings } = house
+  const tries = attempts()
+  db.run(sql`create table if not exists schedule (
+    share text primary key, workspace integer not null references workspace, user integer not null references user,
+    client integer not null, agenda integer, booked integer not null default 0)`)
+
+  route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
+    const { startDate, endDate } = check(range, query)
+    const spans = freeSpans(house, caller, { start: Date.parse(startDate), end: Date.parse(endDate) })
+    const slots = spans.map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
+    return { users: [{ userId: caller.user, slots }] }
+  })
+
+  /** What the sender sees before the link goes out. */
+  route('GET schedule', 'agenda', (ask): Schedule => {
+    const { agendaId } = check(v.object({ agendaId: optionalNumber }), withoutEmpty(ask.query))
+    const item = agendaId ? agenda.own(ask, agendaId).entry : undefined
+    const { workspace, user } = ask.caller
+    return {
+      slots: freeSlots(house, { workspace, user: Number(item?.assignee ?? user) }, new Date(), item),
+      dateTime: item?.startDate, durationSec: item?.durationSec, status: item?.status, timeZone: businessZone(db, workspace),
+    }
+  })
+
+  const linkOf = (share: string) => {
+    const link = db.get<Link>(sql`select * from schedule where share = ${share}`)
+    if (!link) throw notFound()
+    return link
+  }
+  const memberOf = ({ workspace, user, agenda: id }: Link) => ({ workspace, user: Number(agenda.get(id)?.assignee ?? user) })
+  links.push((share) => {
+    const link = db.get<Link>(sql`select * from schedule where share = ${share}`)
+    return link && { showroom: [link.workspace] }
+  })
+
+  function shown(link: Link): Schedule {
+    const item = agenda.get(link.agenda)
+    const isSet = !!item && (!!link.booked || item.status !== ToSchedule)
+    const { share, workspace } = link
+    const slots = isSet ? [] : freeSlots(house, memberOf(link), new Date(), item)
+    return {
+      shareId: share, businessId: workspace, slots, timeZone: businessZone(db, workspace),
+      ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
+    }
+  }
+
+  route('GET schedule/:shareId', 'public', ({ params }) => shown(linkOf(params.shareId)))
+
+  /** Looks and writes at once: of two clients who take the same time, one gets it. */
+  route('PUT schedule/:shareId', 'public', (ask) => {
+    tries.count(ask.who, crowd)
+    const { dateTime, durationSec } = check(slot, ask.body)
+    const link = linkOf(ask.params.shareId)
+    const item = agenda.get(link.agenda)
+    const isSame = item?.startDate === dateTime
+    // Whoever did not hear the answer asks again.
+    if (link.booked && isSame) return shown(link)
+    const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
+    const isOffered = item?.status === ToConfirm ? isSame : isFree()
+    if (link.booked || !isOffered) throw new Refusal(409, 'timeTaken')
+
+    const time = { startDate: dateTime, durationSec, status: Confirmed, site: siteOf(ask.request, settings.address) }
+    const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
+    db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
+    const { user } = memberOf({ ...link, agenda: id })
+    tellMember(house, ask.request, user, (language) => ({
+      subject: say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
+      client: link.client, path: `/agenda/${id}`,
+    }))
+    return shown({ ...link, agenda: id, booked: 1 })
+  })
+
+  /** The appointment behind a link, at the time that was picked in the preview. */
+  function appointment(ask: MemberAsk, { agendaId, clientId, dateTime, durationSec }: ShareRequest, status: AgendaStatus) {
+    const time = { ...dateTime && { startDate: dateTime, durationSec: durationSec ?? 3600 }, status }
+    if (agendaId) return agenda.put(agenda.own(ask, agendaId).id, time, ask)
+    if (status === ToSchedule) return undefined
+    if (!dateTime) throw new Refusal(400, 'invalid', 'dateTime')
+    return agenda.get(agenda.create(ask, { ...time, clientId }).id)
+  }
+
+  function on(action: ShareAction, work: (ask: MemberAsk, wish: ShareRequest, client: number) => void) {
+    shareActions.set(action, (ask) => {
+      if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
+      const wish = check(shareRequestRecord, ask.body)
+      const { id } = clients.member(ask, wish.clientId ?? '')
+      work(ask as MemberAsk, wish, id)
+      if (wish.updateEmailPhone) clients.learn(ask, id, wish.email ? { email: wish.email } : { tel1: wish.phone })
+    })
+  }
+  function send(ask: MemberAsk, { email, phone, subject, body, urlLabel }: ShareRequest, path?: string) {
+    if (email) mailToClient(house, ask, { email, subject: subject ?? '', body: body ?? '', urlLabel, path })
+    else textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path })
+  }
+
+  on(ShareAction.SendAppointmentToClient, (ask, wish) => {
+    agenda.own(ask, wish.agendaId)
+    send(ask, wish)
+  })
+  for (const [status, ...actions] of [
+    [ToSchedule, ShareAction.ShareScheduleEmail, ShareAction.ShareScheduleSMS],
+    [ToConfirm, ShareAction.ShareScheduleConfirmationEmail, ShareAction.ShareScheduleConfirmationSMS],
+  ] as const) {
+    for (const action of actions) on(action, (ask, wish, client) => {
+      const item = appointment(ask, wish, status)
+      const share = newSecret()
+      const { workspace, user } = ask.caller
+      db.run(sql`insert into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
+      send(ask, wish, `/schedule/${share}`)
+    })
+  }
+}

@@ -1,0 +1,48 @@
+import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
+import { clockIn, dayIn, laterDay, momentIn } from '../core/days'
+import { Refusal } from '../core/refusal'
+
+/** More would fill the calendar by one press. */
+const most = 1000
+
+type Repetition = Pick<AgendaItem, 'startDate' | 'frequency' | 'repeatInterval' | 'repeatDays' | 'repeatUntil'>
+
+const weekdayOf = (day: string) => new Date(day).getUTCDay()
+
+/** The same day some months later, or the last one of a month that is too short. */
+function laterMonth(day: string, months: number) {
+  const [year, month, date] = day.split('-').map(Number)
+  const last = new Date(Date.UTC(year, month + months, 0)).getUTCDate()
+  return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10)
+}
+
+/** The days of the first, second... turn of a repetition. */
+function turn({ frequency, repeatDays }: Repetition, first: string, count: number) {
+  if (frequency === RepeatFrequency.Daily) return [laterDay(first, count)]
+  if (frequency === RepeatFrequency.Monthly) return [laterMonth(first, count)]
+  if (frequency === RepeatFrequency.Yearly) return [laterMonth(first, 12 * count)]
+  const days = repeatDays ? repeatDays.split(',').map(Number).filter((day) => day >= 0 && day < 7).sort() : []
+  const sunday = laterDay(first, 7 * count - weekdayOf(first))
+  return (days.length ? days : [weekdayOf(first)]).map((day) => laterDay(sunday, day))
+}
+
+/**
+ * When a repeated appointment takes place after its first time, up to its last day. The clock time stays when clocks change, so it needs to
+ * know whose clocks.
+ */
+export function laterStarts(item: Repetition, timeZone?: string) {
+  const { startDate, frequency, repeatUntil } = item
+  if (!frequency || !startDate || !repeatUntil) return []
+  const [first, clock] = clockIn(new Date(startDate), timeZone).split('T')
+  const last = dayIn(new Date(repeatUntil), timeZone)
+  const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
+  const starts: Date[] = []
+  for (let count = 0; ; count += step) {
+    const days = turn(item, first, count)
+    for (const day of days) {
+      if (day > last) return starts
+      if (day > first) starts.push(momentIn(`${day}T${clock}`, timeZone))
+      if (starts.length >= most) throw new Refusal(400, 'longSeries', String(most))
+    }
+  }
+}

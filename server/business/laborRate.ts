@@ -1,0 +1,21 @@
+import * as v from 'valibot'
+import { requiredNumber } from '../../model/record'
+import { sql, type Database } from '../core/database'
+import { check } from '../core/refusal'
+
+export const laborTable = (db: Database) =>
+  db.run(sql`create table if not exists labor (workspace integer primary key references workspace, rate real not null)`)
+
+/** What a client pays for an hour of work, until somebody sets it. */
+const usual = 0
+
+export const laborRate = (db: Database, workspace?: number) =>
+  db.get<{ rate: number }>(sql`select rate from labor where workspace = ${workspace}`)?.rate ?? usual
+
+const labor = v.object({ children: v.pipe(v.array(v.object({ rate: requiredNumber })), v.minLength(1)) })
+
+/** The application sends the template for hours of work with its rate in the first element. */
+export function keepLaborRate(db: Database, workspace: number, design: unknown) {
+  const [{ rate }] = check(labor, design).children
+  db.run(sql`insert or replace into labor values (${workspace}, ${rate})`)
+}
