@@ -10,7 +10,7 @@ type Id = ChatMessage['userId']
 const isSame = (one: Id, other: Id) => String(one ?? '') === String(other ?? '')
 
 /** News for the reader: a message of somebody else to them or to everybody, or one that could not be delivered. */
-export const isUnread = ({ userId, receiverUserId, readOn, errorMsg, errorReadOn }: ChatMessage, me: Id) =>
+const isUnread = ({ userId, receiverUserId, readOn, errorMsg, errorReadOn }: ChatMessage, me: Id) =>
   (!readOn && !isSame(userId, me) && (isSame(receiverUserId, null) || isSame(receiverUserId, me))) || !!(errorMsg && !errorReadOn)
 
 interface Source {

@@ -1,7 +1,7 @@
 import { computed, nextTick, reactive, watch } from 'vue'
 import type { Client } from '../../model/client'
 import { chatMessages } from '../chat/chatService'
-import { isUnread, messageThread } from '../chat/messageThread'
+import { messageThread } from '../chat/messageThread'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { alert } from '../core/dialogs/messages'
@@ -19,7 +19,7 @@ declare module '../core/events' {
 interface Props { client?: Client, shareId?: string }
 
 /** The feed of the client that is shown now; behind the client's own link it goes by that alone. */
-export function clientFeedController(props: Props, reveal: (id: unknown) => void) {
+export function clientFeedController(props: Props, showNewest: () => void) {
   const shareId = computed(() => props.shareId ?? props.client?.shareId ?? undefined)
   // A visitor who only reads needs no name.
   const userId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth())
@@ -29,18 +29,19 @@ export function clientFeedController(props: Props, reveal: (id: unknown) => void
     markRead: () => chatMessages.markAsReadOn(userId(), undefined, shareId.value),
   })
 
-  /** Opens at the first post that is new to the reader, else at the last one. */
+  /** Whoever opens the feed, or has posted, sees the newest post with the next answer. */
+  let wantsNewest = true
   async function load() {
-    const isFirst = !thread.msgs
-    if (!await thread.load() || !isFirst) return
-    const start = thread.msgs?.find((message) => isUnread(message, thread.loggedUserId)) ?? thread.msgs?.at(-1)
+    if (!await thread.load() || !wantsNewest) return
+    wantsNewest = false
     await nextTick()
-    if (start) reveal(start.id)
+    showNewest()
   }
   const refresh = () => { if (shareId.value) load().catch(() => {}) } // A background request: the next one follows soon.
 
   watch(shareId, () => {
     thread.clear()
+    wantsNewest = true
     refresh()
   }, { immediate: true })
   on('feed-view/refresh', refresh)
@@ -62,7 +63,9 @@ export function clientFeedController(props: Props, reveal: (id: unknown) => void
     newPostAllowed: computed(() => !!props.client?.id),
     activate: () => validateLogin(() => begin(props.client!)),
     async newPost() {
-      if (await newPostDialog.show({ channelShareId: shareId.value }, { title: res('FEED.TITLE') }, chatMessages)) refresh()
+      if (!await newPostDialog.show({ channelShareId: shareId.value }, { title: res('FEED.TITLE') }, chatMessages)) return
+      wantsNewest = true
+      refresh()
     },
   })
 }
