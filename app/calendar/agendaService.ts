@@ -1,0 +1,41 @@
+import type { AgendaAnswer, AgendaItem } from '../../model/agenda'
+import type { DateLike } from '../../model/dates/dates'
+import type { Availabilities } from '../../model/schedule'
+import { analyticsService } from '../core/device/analytics'
+import { http } from '../core/http/http'
+
+type Id = number | string
+
+export interface AgendaQuery {
+  /** The end is excluded. */
+  startDate?: DateLike
+  endDate?: DateLike
+  impersonateUserId?: Id | null
+  impersonateGroupId?: Id | null
+  projectId?: Id | null
+  clientId?: Id | null
+  /** Those of jobs that are still drafts, too. */
+  includeDraft?: boolean
+  /** The list of members is not needed. */
+  noUsers?: boolean
+}
+
+/** The member for whom somebody writes an entry of the calendar. */
+export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: Id | null, userId?: Id | null }) =>
+  ({ impersonateUserId: impersonateUserId || userId || undefined })
+
+export const agendaService = {
+  getAgenda: async (query: AgendaQuery) => (await http.get<AgendaAnswer>('agenda', query)) ?? { items: [] },
+  getAgendaItem: (id: Id, shareId?: string | null) => http.get<AgendaItem>(`agenda/${id}`, { shareId }),
+  /** Callers name the try, so that an appointment whose answer was lost is not made twice: createOnce(). */
+  postAgenda(item: AgendaItem, requestKey?: string) {
+    analyticsService.sendEvent('create_agenda')
+    return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
+  },
+  updateAgenda: (item: AgendaItem) => http.put<AgendaItem>(`agenda/${item.id}`, item, writtenFor(item)),
+  /** `serie` deletes all its times, `deleteJob` its job. */
+  deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
+    http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),
+
+  getAvailabilities: (startDate: Date, endDate: Date) => http.get<Availabilities>('availabilities', { startDate, endDate }),
+}

@@ -1,0 +1,39 @@
+import type { AgendaItem } from '../../model/agenda'
+import type { WorkLog } from '../../model/timesheet'
+
+interface EntryOptions {
+  /** The caller decided on the job, or on the client: the form only shows it. */
+  readOnlyProject?: boolean
+  readOnlyClient?: boolean
+}
+
+/** `save` and `delete` answer promises: the popup closes when they have succeeded. */
+interface Edited<T> {
+  options?: EntryOptions
+  save?: (entry: T, silent?: boolean) => unknown
+  delete?: (entry: T) => unknown
+}
+
+declare module '../core/events' {
+  interface Events {
+    /** Edits an appointment, a new one when it has no id. Without `save` and `delete` the popup stores it by itself. */
+    'show-agenda-event': Edited<AgendaItem> & {
+      agenda: AgendaItem
+      onSaved?: (saved: AgendaItem) => void
+      onDeleted?: () => void
+      /** What is deleted with it; asked when neither is said. */
+      deleteSerie?: boolean
+      deleteJob?: boolean
+    }
+    'show-work-log': Edited<WorkLog> & { workLog: WorkLog }
+
+    /** Entries were stored or deleted: day totals are read again. */
+    'timesheet/changed': void
+    /** Entries as they are edited now: the totals of the date slider count them so. */
+    'timesheet/override': (AgendaItem | WorkLog)[]
+    /** The carousel shows another member or team. */
+    'team/changed': void
+    /** The monthly view shows another week at its top. */
+    'calendar/date/changed': Date
+  }
+}

@@ -1,0 +1,31 @@
+import type { DateLike } from '../../model/dates/dates'
+import type { WorkLog } from '../../model/timesheet'
+import { analyticsService } from '../core/device/analytics'
+import { http } from '../core/http/http'
+import { writtenFor } from './agendaService'
+
+type Id = number | string
+
+export interface WorkLogQuery {
+  /** The end is excluded. */
+  startDate?: DateLike
+  endDate?: DateLike
+  impersonateUserId?: Id | null
+  impersonateGroupId?: Id | null
+  workLogId?: Id
+  projectId?: Id | null
+  clientId?: Id | null
+  userIdFilter?: Id | null
+  excludeInvoiced?: boolean
+}
+
+export const timesheetService = {
+  getWorkLog: async (query: WorkLogQuery) => (await http.get<{ items: WorkLog[] }>('worklog', query))?.items ?? [],
+  /** Callers name the try, so that hours whose answer was lost don't count twice: createOnce(). */
+  postWorkLog(log: WorkLog, requestKey?: string) {
+    analyticsService.sendEvent('create_worklog')
+    return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
+  },
+  updateWorkLog: (log: WorkLog) => http.put<WorkLog>(`worklog/${log.id}`, log, writtenFor(log)),
+  deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
+}
