@@ -71,8 +71,11 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const now = new Date().toISOString()
   const isInvoice = typeId === ProjectType.Invoice
   const isMadeFromEstimate = isInvoice && !!source?.isOwn && source.project.typeId === ProjectType.Estimate
+  const start = startOf(house, caller, source ? undefined : typeId)
+  // What was agreed before the business had taxes comes without them.
+  const isUntaxed = source?.isOwn && !source.project.tax && !source.project.isTemplate && source.project.typeId !== ProjectType.Form
   const made = documents.add(caller, {
-    ...startOf(house, caller, source ? undefined : typeId),
+    ...start, ...isUntaxed && { tax: withoutPrices(start.tax) },
     ...present(contentOf(sent)),
     // A contract that was hidden before the first save stays hidden.
     ...sent.contract === null && { contract: null, contractId: null },
@@ -114,6 +117,9 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   }
   return made.id
 }
+
+/** A record that changes no price, and says as before how cards pay. */
+export const withoutPrices = (tax?: Tax): Tax => ({ ...tax, markup: null, discount: null, details: [] })
 
 /** What a document of this business begins with; a contract only when it is a new estimate or invoice. */
 export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {

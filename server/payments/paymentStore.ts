@@ -118,17 +118,18 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     return isOpenAgain ? formerStatus ?? ProjectStatus.Sent : status
   }
 
+  const isClosed = (status: StoredDocument['status']) => status === ProjectStatus.Paid || status === ProjectStatus.Refunded
   /** Answers whether it has got another status. */
   function write(id: number, before: number, isPayment: boolean) {
     const project = documents.get(id)!
-    const isClosed = project.status === ProjectStatus.Paid || project.status === ProjectStatus.Refunded
+    const status = statusOf(project, before, isPayment)
     const next = {
-      paidOnCreation: toAmount(before), paidAmount: toAmount(paidOn(id) + before), status: statusOf(project, before, isPayment),
-      ...!isClosed && { formerStatus: project.status },
+      paidOnCreation: toAmount(before), paidAmount: toAmount(paidOn(id) + before), status,
+      ...isClosed(status) && !isClosed(project.status) && { formerStatus: project.status },
     }
     const isSame = (Object.keys(next) as (keyof typeof next)[]).every((key) => (next[key] ?? 0) === (project[key] ?? 0))
     if (!isSame) documents.put(id, next)
-    return next.status !== project.status
+    return status !== project.status
   }
 
   /** Counts a document anew, and all invoices that share payments on estimates with it. `isPayment`: because something was paid on it. */

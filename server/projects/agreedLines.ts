@@ -4,6 +4,7 @@ import { recomputeTotals } from '../../model/documents/recomputeTotals'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { MarkupMode, type Tax } from '../../model/documents/tax'
 import { differs, type StoredDocument } from '../documents/documentStore'
+import { withoutPrices } from '../documents/newDocument'
 
 type MaybeTax = Tax | null | undefined
 
@@ -22,16 +23,18 @@ const countAlike = (a: MaybeTax, b: MaybeTax) => isInPercent(a ?? {}) && !differ
  * The record of a new document over the lines of others: theirs, where there is one alone or all have the same in percent. Else each line
  * brings along what was agreed, and nothing comes on top.
  */
-export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual: MaybeTax): MaybeTax {
+export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): MaybeTax {
   const [first, ...others] = sources
   if (!first) return usual
-  return others.every(({ tax }) => countAlike(first.tax, tax)) ? first.tax : { ...usual, markup: null, discount: null }
+  if (!others.every(({ tax }) => countAlike(first.tax, tax))) return { ...usual, markup: null, discount: null }
+  return first.tax ?? withoutPrices(usual)
 }
 
 /** In cents: what a line comes to, and what markup and discount of its document make of it. */
 interface Share { amount: number, markup: number, discount: number, details: Tax['details'] }
 
-function sharesOf({ tax, ...project }: StoredDocument, items: ShoppingItem[]) {
+function sharesOf(project: StoredDocument, items: ShoppingItem[]) {
+  const { tax } = project
   const shares = new Map<ShoppingItem, Share>()
   const { discountAmount } = recomputeTotals({
     items, tax, project, write: (line, { markup, discount }) => shares.set(line, {
