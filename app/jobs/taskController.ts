@@ -45,8 +45,8 @@ function taskActions(kind: TaskKind) {
   const isFrozen = () => !!view.project && isFrozenProject(project())
   const isReadOnly = () => !view.project || !!project().isFrozen || is(Done) || !isTeam() || (isJob && base.isReadOnly())
   /** Name, client and description are settled once the work is handed out; lines and answers go on. */
-  const isOpen = () => !shell.preview && isDraft() && !isFrozen() && !isReadOnly()
-  const isEditable = () => !shell.preview && !isReadOnly() && !isFrozen()
+  const isOpen = () => !shell.fullScreen && isDraft() && !isFrozen() && !isReadOnly()
+  const isEditable = () => !shell.fullScreen && !isReadOnly() && !isFrozen()
 
   let leaves = false
   function back() {

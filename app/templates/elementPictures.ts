@@ -9,10 +9,12 @@ import { keyOf } from '../documents/projectService'
 import type { useForm } from './formContext'
 import { formService } from './formService'
 
+/** By their groups. A form that is drawn anew to be printed can't wait for them. */
+const shown = new Map<number, Attachment[]>()
+
 /** The pictures, files and drawings of an element: those of whoever fills in the form, or those that the template shows. */
 export function elementPictures(element: FormElement, { form, elementChanged }: ReturnType<typeof useForm>) {
   const type = element.__type === ElementType.StaticImage ? 'template' : 'form'
-  const images = reactive<Attachment[]>([])
 
   /** The document; a template that is filled in belongs to none yet. */
   function getUploadProjectId() {
@@ -23,12 +25,15 @@ export function elementPictures(element: FormElement, { form, elementChanged }: 
 
   /** The id of the first entry names the group of all. A template may only say that there will be some: true. */
   const group = () => (typeof element.value === 'number' ? element.value : undefined)
+  const images = shown.get(group()!) ?? reactive<Attachment[]>([])
 
   async function load() {
     const id = group()
     if (!id) return
     try {
-      images.push(...(await formService.getUploadList(id, type, getUploadProjectId())).images)
+      const found = await formService.getUploadList(id, type, getUploadProjectId())
+      images.splice(0, Infinity, ...found.images)
+      shown.set(id, images)
     } catch (failure) {
       showError(failure, { retry: load })
     }
@@ -47,6 +52,7 @@ export function elementPictures(element: FormElement, { form, elementChanged }: 
     beforeChange,
     added(id) {
       if (group()) return
+      shown.set(id, images)
       element.value = id
       if (Number(form.project?.id) > 0) element.refId = id
       elementChanged(element)

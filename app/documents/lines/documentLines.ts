@@ -82,7 +82,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     const { root } = place.getUrlDetails()
     const profile = getUserProfile()
     if (root === 'request') return { hideQuantity: true, hidePrice: true, hideTotal: true }
-    if (root !== 'job' && root !== 'material-list') return { hideCreateGroup: profile.allowNewSections === false }
+    if (!['job', 'job-preview', 'material-list'].includes(root)) return { hideCreateGroup: profile.allowNewSections === false }
     const hidePrice = !isVisible(profile.jobsPrices)
     return { hideQuantity: false, hidePrice, hideTotal: hidePrice, addTasks: true, answeringJobMode: true }
   })
