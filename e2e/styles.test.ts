@@ -54,7 +54,8 @@ test('what is printed while it is written stands on paper as its readers see it'
     await page.evaluate(() => { dispatchEvent(new Event('beforeprint')) })
     expect(await page.evaluate(() => {
       const seen = (what: string) => [...document.querySelectorAll<HTMLElement>(what)].filter((element) => element.checkVisibility())
-      return { lines: seen('.item').length, typed: seen('.item-list').length, buttons: seen('button').map(({ innerText }) => innerText).filter(Boolean) }
+      const buttons = seen('button').map(({ innerText }) => innerText).filter(Boolean)
+      return { lines: seen('.item').length, typed: seen('.item-list').length, buttons }
     }), path).toEqual({ lines: 65, typed: 0, buttons: [] })
     await page.emulateMedia({ media: 'screen' })
   }
