@@ -27,9 +27,9 @@ export const isOutdated = (failure: unknown) => (failure as { data?: { code?: st
 
 const withTypes = <Query extends Types>({ typeIds, ...query }: Query) => ({ ...query, typeIds: typeIds?.join(',') })
 
-/** A document is read by both of its ids, and with its lines by a third address. */
+/** A document is read by both of its ids, a template that is filled in by an address of its own. */
 function clearCache({ id, shareId }: Project) {
-  for (const key of [id, shareId]) if (key) httpCacheService.clear(`project/${key}`)
+  for (const key of [id, shareId]) if (key) for (const path of ['project', 'quaform']) httpCacheService.clear(`${path}/${key}`)
 }
 
 /** The requests for documents of every type. */
