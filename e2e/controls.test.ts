@@ -54,7 +54,7 @@ test('a number field takes numbers of its size only', async () => {
   const price = page.getByLabel('Price')
   await price.click()
   await page.waitForFunction(() => String(getSelection()) === '12.50')
-  await page.keyboard.type('-1x234.5.678')
+  await page.keyboard.type('1,234.5.678')
   expect(await price.inputValue()).toBe('1234.56')
   await page.keyboard.press('Backspace')
   await page.getByText('"price": 1234.5,').waitFor()
@@ -72,6 +72,24 @@ test('a number field takes numbers of its size only', async () => {
   await paste('$1,234.50')
   await paste('(10+2)*3')
   expect(await price.inputValue()).toBe('1234.5')
+})
+
+test('a number field joins no two numbers and says what it refuses', async () => {
+  const page = await open('/controls.html?only=NumericInput')
+  const price = page.getByLabel('Price')
+  const after = async (keys: string) => {
+    await price.fill('')
+    await price.pressSequentially(keys)
+    const now = await price.inputValue()
+    await price.blur()
+    return [now, await price.getAttribute('aria-invalid'), await page.getByText('The calculator works out').count()]
+  }
+  expect(await after('12')).toEqual(['12', null, 0])
+  for (const [keys, left] of [["5'-6\"", '5'], ['5 1/2', '5'], ['3x4', '3'], ['-20', ''], ['1250000', '125000']]) expect(await after(keys), keys).toEqual([left, 'true', 1])
+  await page.getByRole('button', { name: 'Français' }).click()
+  expect(await after('1 250')).toEqual(['1 250', null, 0])
+  expect(await price.inputValue()).toBe('1250.00')
+  await page.getByText('"price": 1250,').waitFor()
 })
 
 test('a date can be typed and is saved whole', async () => {

@@ -58,6 +58,15 @@ test('over a plain number it calculates with plain numbers, and takes no formula
   expect(calculatorController(price, () => {}).tab).toBe('weight')
 })
 
+test('over the value of a field a figure begins anew, all else goes on', () => {
+  const after = (keys: string[]) => {
+    const calculator = calculatorController({ init: () => '10.00', change() {} }, () => {})
+    keys.forEach(calculator.press)
+    return calculator.formula
+  }
+  expect([['2', '5'], ['+', '5'], ['back']].map(after)).toEqual(['25', '10.00+5', '10.0'])
+})
+
 test('nothing is handed over that is no number', () => {
   const change = vi.fn()
   const calculator = calculatorController({ init: () => '$1,234.50', change }, () => {})

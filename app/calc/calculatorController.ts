@@ -41,8 +41,8 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const unit = ref<string | null>(null)
   const formula = ref('')
   const history = ref(calcHistory.deserialize(authPersistence.getCalcHistory()))
-  /** After "=" a digit begins anew, while an operator goes on from the result. */
-  let showsResult = false
+  /** The keys that begin anew: over the field's value a figure, as in the field itself, over a result backspace, too. Operators go on. */
+  let begins: RegExp | undefined
 
   const context = computed(() => (tab.value === 'numeric' ? plainUnit(formula.value) : { unit: unit.value, category: tab.value }))
   const value = computed(() => evaluate(formula.value, context.value))
@@ -88,7 +88,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     if (text.value !== resultDisplay.value) commit()
     if (formula.value === result.value) return apply()
     formula.value = result.value
-    showsResult = true
+    begins = /^(back|[\d.])$/
   }
 
   function edit(key: string) {
@@ -106,12 +106,13 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** A key of the pad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any sign that was typed. */
   function press(key: string) {
     if (key === '=') return equals()
-    if (showsResult && /^(back|[\d.])$/.test(key)) formula.value = ''
-    showsResult = false
+    if (begins?.test(key)) formula.value = ''
+    begins = undefined
     formula.value = edit(key)
   }
 
   function paste(pasted: string) {
+    begins = undefined
     if (canBePasted(pasted)) formula.value = append('', pasted, context.value)
   }
 
@@ -126,6 +127,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   } else {
     paste(String(start))
   }
+  begins = /^[\d.]$/
 
   return reactive({
     tab, unit, formula, value, text, result, resultDisplay, history, canApply,

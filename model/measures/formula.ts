@@ -67,8 +67,10 @@ function convert(value: number, from: string, to: string, category?: string) {
   return target?.to(base) ?? base
 }
 
-function readParts(formula: string, category?: string) {
+function readParts(typed: string, category?: string) {
   const parts: Part[] = []
+  // Drawings write 5'-6" for 5' 6". Who subtracts leaves blanks, as the foot key does.
+  const formula = typed.replace(/(?<=\d')-(?=[\d.]+(?:(?: \d+)?\/\d+)?")/g, ' ')
   for (const match of formula.matchAll(dimensionOf(category) > 1 ? spatialParts : plainParts)) {
     const [all, blank, slash, divisor, operator, amount, below, unit = ''] = match
     const part: Part = {

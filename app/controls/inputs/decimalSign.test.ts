@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { language } from '../../core/texts/texts'
-import { isDecimalKey, withPoint } from './decimalSign'
+import { isDecimalKey, oneNumber, withPoint } from './decimalSign'
 
 test('a comma parts the decimals in French, and wherever it can part nothing else', () => {
   const typed = ['1,5', '2,5 + 3', '1 234,56', '1,250', '$1,234.50', "5' 6"]
@@ -9,4 +9,15 @@ test('a comma parts the decimals in French, and wherever it can part nothing els
   language.value = 'fr'
   expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1 234.56', '1.250', '$1,234.50', "5' 6"])
   expect(isDecimalKey(',')).toBe(true)
+})
+
+test.each<[string, number | null | undefined, (number | null)?]>([
+  ['$1,234.50 USD', 1234.5], ['1.234,50', 1234.5], ['1.250.000', 1250000], ['1,250,000', 1250000], ['1.2.3', 1.23], ['- $20', -20], ['none', null],
+  ["5' 6\"", undefined], ["5'-6\"", undefined], ['5½', undefined], ['3x4', undefined], ['100/4', undefined], ['5 25', undefined],
+  ['1 250', undefined, 1250], ['12 500,75 $', undefined, 12500.75],
+])('%s is the number %s', (text, inEnglish, inFrench = inEnglish) => {
+  language.value = 'en'
+  expect(oneNumber(text)).toBe(inEnglish)
+  language.value = 'fr'
+  expect(oneNumber(text)).toBe(inFrench)
 })

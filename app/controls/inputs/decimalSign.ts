@@ -1,16 +1,32 @@
+import { fixNumeric } from '../../../model/measures/numbers'
 import { language } from '../../core/texts/texts'
 
 const ofDevice = (1.5).toLocaleString().charAt(1)
 
-/** Whether a comma parts the decimals: for who writes French, and where this device is at home, whose number keys may have no point. */
-const hasComma = () => language.value === 'fr' || ofDevice === ','
+/**
+ * Whether a comma parts the decimals, and a blank the thousands: for who writes French, and where this device is at home, whose number keys
+ * may have no point.
+ */
+export const hasComma = () => language.value === 'fr' || ofDevice === ','
 
 /** Whether a key begins the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
 /**
  * A typed or pasted text with the point of our numbers: 1,5 is 1.5 where a comma parts the decimals, and 450,50 has no thousands
- * anywhere; 1,234.5 stays.
+ * anywhere. Of two kinds of signs the last one parts the decimals, one that comes again parts thousands: 1.234,50 and 1.250.000.
  */
-export const withPoint = (text: string) => text.replace(/[\d.,]+/g, (number) =>
-  (!number.includes('.') && (hasComma() || /^\d+,(\d{1,2}|\d{4,})$/.test(number)) ? number.replace(',', '.') : number))
+export const withPoint = (text: string) => text.replace(/[\d.,]+/g, (number) => {
+  if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
+  if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
+  return hasComma() || /^\d+,(\d{1,2}|\d{4,})$/.test(number) ? number.replace(',', '.') : number
+})
+
+/** The one number of a text: null without any, undefined where there are several, as in 5'-6", 5½ or 100/4. */
+export function oneNumber(text: string) {
+  const whole = hasComma() ? text.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '') : text
+  const numbers = withPoint(whole).match(/([-−]\s?)?[^\w\s.,]?[.,]*\d[\d.,]*/g) ?? ['']
+  if (numbers.length > 1 || /[¼-¾⅐-⅞]/.test(text)) return undefined
+  const value = fixNumeric(numbers[0])
+  return value && /^[-−]/.test(numbers[0]) ? -value : value
+}
