@@ -7,7 +7,8 @@ export interface Places { whole: number, decimals: number }
 export const unfinishedGroup = / \d{0,2}$/
 
 /** Whether a number field takes a key. In the middle of a full number it takes figures: the user is about to delete others. */
-export function fits(key: string, { value, selectionStart, selectionEnd, maxLength }: HTMLInputElement, places: Places, negative?: boolean) {
+export function fits(key: string, field: HTMLInputElement, places: Places, negative?: boolean) {
+  const { value, selectionStart, selectionEnd, maxLength } = field
   const isAtEnd = selectionStart === value.length
   const rest = value.slice(0, selectionStart!) + value.slice(selectionEnd!)
   if (key === '-') return !!negative && selectionStart === 0 && !rest.includes('-')
