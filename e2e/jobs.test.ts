@@ -57,6 +57,14 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByRole('button', { name: 'Yes' }).click()
   await hand.waitForURL(/\/invoice\/\d+/)
   await hand.getByText('Exhaust fan').first().waitFor()
+  const invoice = new URL(hand.url()).pathname
+  // What is billed already is not billed again unasked.
+  await hand.goto('/jobs')
+  await hand.getByRole('tab', { name: 'All' }).click()
+  await hand.getByRole('link', { name: 'Exhaust fan' }).click()
+  await hand.getByRole('button', { name: 'Invoice Maker', exact: true }).click()
+  await hand.getByRole('dialog').filter({ hasText: 'An invoice for that job already exists' }).getByRole('button', { name: 'Open Existing' }).click()
+  await hand.waitForURL(`**${invoice}`)
 
   const { id: parentProjectId } = await ask('POST', 'project', { typeId: 3, name: 'Stairwells' })
   for (const name of ['Walls', 'Floor', 'Rails']) {

@@ -9,6 +9,7 @@ import { underWait } from '../core/dialogs/waits'
 import { changeQuery, navigateTo, show404 } from '../core/navigation/navigation'
 import { createOnce } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
+import { newInvoiceWanted } from './newInvoiceWanted'
 import { keyOf, projectService } from './projectService'
 
 export interface CreateRequest {
@@ -108,7 +109,10 @@ function createKind(name: keyof typeof kinds, request: CreateRequest = {}) {
 }
 
 export const newEstimate = (request?: CreateRequest) => createKind('estimate', request)
-export const newInvoice = (request?: CreateRequest) => createKind('invoice', request)
+export async function newInvoice(request?: CreateRequest) {
+  const { project } = request ?? {}
+  if (project?.typeId !== ProjectType.WorkJob || await newInvoiceWanted(project)) await createKind('invoice', request)
+}
 export const newForm = (request?: CreateRequest) => createKind('form', request)
 export const newRequest = (request?: CreateRequest) => createKind('request', request)
 export const newJob = (request?: CreateRequest) => createKind('job', request)

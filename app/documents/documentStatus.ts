@@ -16,6 +16,7 @@ import { question } from '../core/questions'
 import { findText, res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
+import { newInvoiceWanted } from './newInvoiceWanted'
 import { isOutdated, projectService } from './projectService'
 
 declare module '../core/events' {
@@ -84,6 +85,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     if (!owned || typeId === ProjectType.Project || !hasListener('show-invoice-maker')) return
     const wantsInvoice = await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })
     if (!wantsInvoice) return back()
+    if (!await newInvoiceWanted(records.project!)) return
     const invoice = await question('show-invoice-maker', { projectId: Number(id), clientId, includeProject: true })
     if (invoice) navigateTo(`/invoice/${invoice}`)
   }

@@ -1,0 +1,30 @@
+import type { Project } from '../../model/documents/project'
+import { isWork, ProjectType } from '../../model/documents/projectType'
+import { showError } from '../core/dialogs/errors'
+import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { navigateTo } from '../core/navigation/navigation'
+import { res } from '../core/texts/texts'
+import { projectService } from './projectService'
+
+/** Answers whether to make an invoice. Where the work is billed already the user is asked, and may open that invoice in place of it. */
+export async function newInvoiceWanted({ id, typeId }: Project) {
+  try {
+    const { projectList } = await underWait(() => projectService.getPaymentSourceProjects(id!))
+    const billed = projectList.filter(({ invoiceProjectId }) => invoiceProjectId)
+    const job = isWork(typeId) && billed.findLast((source) => source.id === Number(id))
+    const source = job || billed.findLast((source) => source.typeId === ProjectType.Estimate)
+    if (!source) return true
+    // Closing the question does neither.
+    return await new Promise<boolean>((answer) => {
+      confirm({
+        caption: res('QV.CONFIRM'), msg: res(job ? 'BD.CREATEJOBINVOICECONF' : 'BD.CREATEINVOICECONF'),
+        yes2Text: 'BD.CREATENEWONE', yes2: () => answer(true),
+        yesText: 'BD.OPENEXISTING', yes: () => navigateTo(`/invoice/${source.invoiceProjectId}`), noText: 'QV.CANCEL',
+      }).then(() => answer(false))
+    })
+  } catch (failure) {
+    showError(failure)
+    return false
+  }
+}
