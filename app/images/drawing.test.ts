@@ -91,6 +91,23 @@ test('a drawing that could not be read is never written over', async () => {
   expect(stored).toMatchObject([{ id: 8, refId: 5, lines: [], objects: [] }])
 })
 
+test('strokes that a closing page could not store are added to what others have drawn since, and stored', async () => {
+  const read = vi.spyOn(scrubService, 'getScrub').mockResolvedValue({})
+  const { controller, draw } = editor({ imageId: 5, scrubId: 8 })
+  await vi.waitFor(() => expect(controller.state).toBe('ready'))
+  draw([0, 0], [1, 1])
+  vi.mocked(scrubService.updateScrub).mockReturnValueOnce(new Promise(() => {}))
+  controller.saveOnClosing()
+
+  freshPage()
+  read.mockResolvedValue({ objects: [stroke([0, 0, -1, -1])] })
+  editor({ imageId: 5, scrubId: 8 })
+  await vi.waitFor(() => expect(stored).toMatchObject([{ objects: [{ points: [0, 0, -1, -1] }, { points: [0, 0, 1, 1] }] }]))
+  await settled()
+  const { controller: last } = editor({ imageId: 5, scrubId: 8 })
+  await vi.waitFor(() => expect([last.state, last.drawing.objects.length]).toEqual(['ready', 1]))
+})
+
 test('a signature is one stroke of four points, and undo empties it', async () => {
   const signs = (...points: number[]) => hasSignature(toDrawing({ objects: [stroke(points), stroke([0, 0])] }))
   expect([signs(0, 0, 1, 1, 0, 1), signs(0, 0, 1, 1, 0, 1, 1, 0)]).toEqual([false, true])

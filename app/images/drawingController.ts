@@ -1,9 +1,11 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
-import { DrawingObjectType, type Scrub } from '../../model/drawing'
+import { DrawingObjectType, type DrawingObject, type Scrub } from '../../model/drawing'
 import { alert } from '../core/dialogs/messages'
 import { broadcast, on } from '../core/events'
+import type { Answer } from '../core/http/answer'
 import { createOnce } from '../core/records/createOnce'
 import { newestOnly } from '../core/records/newestOnly'
+import { unsent } from '../core/records/unsent'
 import { res } from '../core/texts/texts'
 import { isEmpty, toDrawing, type Drawing } from './paintDrawing'
 import { turns, type PictureAddress } from './pictureAddress'
@@ -12,7 +14,7 @@ import { scrubService, type StoredScrub } from './scrubService'
 declare module '../core/events' {
   interface Events {
     /** Every picture that shows this drawing takes the new one. */
-    'drawing-saved': { scrubId: number, drawing: Drawing }
+    'drawing-saved': { imageId?: number | null, scrubId: number, drawing: Drawing }
   }
 }
 
@@ -39,6 +41,8 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
   const ask = newestOnly()
   const once = createOnce()
   let saving: Promise<StoredScrub> | undefined
+  /** Strokes that a closed page had not stored for certain. */
+  const kept = unsent<DrawingObject[]>(() => `drawing/${picture.imageId}`)
 
   async function load() {
     const isNewest = ask()
@@ -58,6 +62,19 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
     if (!isNewest()) return
     drawing.value = stored = toDrawing(found)
     state.value = 'ready'
+    if (kept.value) restore(kept.value)
+  }
+
+  /** Adds them to what the server has by now: they may have arrived, and others may have drawn meanwhile. */
+  function restore(strokes: DrawingObject[]) {
+    const { objects } = drawing.value
+    const missing = strokes.filter(({ points }) => !objects.some((object) => String(object.points) === String(points)))
+    if (!missing.length) return void (kept.value = null)
+    change({ objects: [...objects, ...missing] })
+    save()?.catch(({ status }: Answer) => {
+      // It may not be drawn on any more: nobody else would see them.
+      if ([400, 403, 404].includes(status)) [kept.value, drawing.value] = [null, stored]
+    })
   }
   // A drawing turns with its picture.
   watch(() => [picture.scrubId, turns[picture.imageId ?? 0]], load, { immediate: true })
@@ -85,6 +102,13 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
     return saving
   }
 
+  /** The page closes. On a slow line it is gone before the server has answered. */
+  function saveOnClosing() {
+    if (drawing.value === stored) return
+    kept.value = drawing.value.objects.filter((object) => !stored.objects.includes(object))
+    save()?.catch(() => {})
+  }
+
   async function send(scrub: Scrub, sent: Drawing) {
     const type = scrub.type === 'form' ? 'scrub-form' : scrub.type || 'scrub'
     const { updateScrub, createScrub } = scrubService
@@ -92,10 +116,11 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
       ? updateScrub({ ...scrub, ...sent })
       : once((requestKey) => createScrub({ ...scrub, type, ...sent }, requestKey)))
     stored = sent
-    broadcast('drawing-saved', { scrubId: answer.id, drawing: sent })
+    if (kept.value) kept.value = null
+    broadcast('drawing-saved', { imageId: picture.imageId, scrubId: answer.id, drawing: sent })
     return answer
   }
 
-  return reactive({ drawing, state, load, change, save, isSignatureType })
+  return reactive({ drawing, state, load, change, save, saveOnClosing, isSignatureType })
 }
 export type DrawingController = ReturnType<typeof drawingController>

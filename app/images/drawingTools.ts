@@ -14,6 +14,8 @@ type Pen = Pick<DrawingObject, 'color' | 'penWidth'>
 export interface ScrubControl {
   /** Stores the drawing; answers nothing when there is nothing to store. */
   save?: () => Promise<StoredScrub> | undefined
+  /** For a page that closes. */
+  saveOnClosing?: () => void
   isSignatureType?: () => boolean
   /** The tool in use. */
   action?: DrawingAction

@@ -75,9 +75,8 @@ function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidt
   context.stroke()
 }
 
-/** Its lines stand on a pale ground of their own colour. */
+/** Its lines stand on a pale ground of their own colour. In a turned picture words stay upright, so they are moved to stand whole inside it. */
 function paintLabel(context: CanvasRenderingContext2D, { points, color, fontSize, text }: DrawingObject, size: Size) {
-  const [x, y] = toPixels(points[0], points[1], size)
   const height = 2 * (fontSize ?? 20) * size.width / fullWidth
   const margin = height / 5
   const lines = (text ?? '').split('\n')
@@ -85,6 +84,9 @@ function paintLabel(context: CanvasRenderingContext2D, { points, color, fontSize
   context.textBaseline = 'top'
   context.font = `${height}px Consolas, Menlo, "courier new", monospace`
   const width = Math.max(...lines.map((line) => context.measureText(line).width))
+  const inside = (at: number, length: number, room: number) => Math.max(margin, Math.min(at, room - length - margin))
+  const [left, top] = toPixels(points[0], points[1], size)
+  const [x, y] = [inside(left, width, size.width), inside(top, height * lines.length, size.height)]
   context.globalAlpha = 0.2
   context.fillRect(x - margin, y - margin, width + 2 * margin, height * lines.length + 2 * margin)
   context.globalAlpha = 1
