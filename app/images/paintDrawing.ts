@@ -75,7 +75,7 @@ function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidt
   context.stroke()
 }
 
-/** Its lines stand on a pale ground of their own colour. In a turned picture words stay upright, so they are moved to stand whole inside it. */
+/** Its lines stand on a pale ground of their own colour, whole inside the picture: when that is turned, its words stay upright. */
 function paintLabel(context: CanvasRenderingContext2D, { points, color, fontSize, text }: DrawingObject, size: Size) {
   const height = 2 * (fontSize ?? 20) * size.width / fullWidth
   const margin = height / 5
