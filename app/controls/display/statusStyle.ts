@@ -1,3 +1,4 @@
+import { AgendaStatus as Agenda } from '../../../model/agenda'
 import { ClientStatus as Client } from '../../../model/client'
 import { ProjectStatus as Status } from '../../../model/documents/projectStatus'
 
@@ -15,6 +16,7 @@ const marks: Record<string, Record<string, number[]>> = {
     stop: [Client.EstimateSentFailed, Client.EstimateDeclined, Client.InvoiceSentFailed, Client.InvoiceOverdue],
     done: [Client.EstimateInvoiced, Client.InvoicePaid, Client.WorkDone],
   },
+  AGSTATUS: { go: [Agenda.ToSchedule], stop: [Agenda.Canceled], done: [Agenda.Confirmed] },
 }
 export const statusMark = (status: number, pre = 'STATUS') =>
   Object.entries(marks[pre] ?? {}).find(([, statuses]) => statuses.includes(status))?.[0] ?? 'rest'

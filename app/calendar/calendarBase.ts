@@ -1,0 +1,118 @@
+import { computed, reactive } from 'vue'
+import { areSameDatesOnly, getWeek } from '../../model/dates/dates'
+import { buildTimesheetList, type TimesheetDay, type TimesheetList } from '../../model/timesheet'
+import { smartDate } from '../controls/display/dateText'
+import { authPersistence } from '../core/device/authPersistence'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, on } from '../core/events'
+import { getMessageFromRes } from '../core/http/serverErrorText'
+import { navigateTo } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { shell } from '../core/navigation/shell'
+import { newestOnly } from '../core/records/newestOnly'
+import { remembered } from '../core/records/remembered'
+import type { TextKey } from '../core/texts/texts'
+import type { AgendaUser } from '../../model/agenda'
+import type { CalendarEntry, ShownMember, TeamPickerItem, ViewId } from './calendarView'
+
+declare global {
+  /** The day on which the calendar opens in automated tests. */
+  interface TestAuto { selectedDate?: Date }
+}
+
+interface Range { startDate: Date, endDate: Date, impersonateUserId?: ShownMember['userId'], impersonateGroupId?: number | null }
+
+interface CalendarScreen {
+  /** The views that the screen offers, in the order of their menu, and where the chosen one is remembered. */
+  views: [id: ViewId, label: TextKey][]
+  viewKey: string
+  /** Reads the entries of a range. */
+  load: (range: Range) => Promise<{ items: CalendarEntry[], users?: AgendaUser[] }>
+  /** The same for the totals of the week strip, which needs no members. */
+  loadTotals?: (range: Range) => Promise<{ items: CalendarEntry[] }>
+}
+
+const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTotal: { totalWeekSec: 0 } })
+
+/**
+ * What agenda and timesheet share: the selected day, the loaded range, the shown member, the view.
+ *   const base = calendarBase({ views, viewKey: 'AgendaView', load: agendaService.getAgenda })
+ */
+export function calendarBase({ views, viewKey, load, loadTotals = load }: CalendarScreen) {
+  const selectedDate = window.testAuto?.selectedDate ?? new Date()
+  const week = getWeek(selectedDate)
+  const impersonate = remembered<string>('Impersonate', ':')
+  const currentView = remembered<ViewId>(viewKey, views.some(([id]) => id === 'daily') ? 'daily' : views[0][0], views.map(([id]) => id))
+
+  const state = reactive({
+    selectedDate, startDate: week.first, endDate: week.last,
+    model: [] as CalendarEntry[], users: [] as AgendaUser[], days: noDays(),
+    team: [] as TeamPickerItem[], isLoaded: false, errorMsg: '',
+  })
+
+  /** The stored choice: a member, ":" and a team. */
+  const shown = computed((): ShownMember | undefined => {
+    const [userId, groupId] = impersonate.value.split(':')
+    if (!userId && !groupId) return undefined
+    return { userId, assignee: userId, isAGroup: !!groupId, groupId: Number(groupId) || null }
+  })
+  const range = (startDate: Date, endDate: Date): Range =>
+    ({ startDate, endDate, impersonateUserId: shown.value?.userId || undefined, impersonateGroupId: shown.value?.groupId || undefined })
+
+  const newest = newestOnly()
+  async function reload({ clear = false } = {}) {
+    if (clear) Object.assign(state, { model: [], users: [], days: noDays() })
+    const isNewest = newest()
+    const { startDate, endDate } = state
+    try {
+      const { items, users = [] } = await load(range(startDate, endDate))
+      if (!isNewest()) return
+      Object.assign(state, { model: items, users, days: buildTimesheetList(startDate, endDate, items, new Date()), isLoaded: true, errorMsg: '' })
+    } catch (failure) {
+      if (isNewest()) Object.assign(state, { days: noDays(), errorMsg: getMessageFromRes(failure) })
+    }
+  }
+
+  async function fetchTimesheet(start: Date, end: Date): Promise<TimesheetDay<CalendarEntry>[]> {
+    const { items } = await loadTotals(range(start, end))
+    return buildTimesheetList(start, end, items, new Date()).itemsPerDate
+  }
+
+  /** After entries were stored or deleted. */
+  function changed() {
+    broadcast('refresh-focused')
+    broadcast('timesheet/changed')
+    return underWait(() => reload())
+  }
+
+  function dateChange(startDate: Date, endDate: Date) {
+    Object.assign(state, { startDate, endDate })
+    reload()
+  }
+
+  function showMember(item: TeamPickerItem) {
+    const isSame = (item.assignee ?? item.userId) === shown.value?.userId && (item.groupId ?? null) === (shown.value?.groupId ?? null)
+    impersonate.value = item.isAGroup ? `:${item.groupId}` : `${item.assignee ?? item.userId ?? ''}:`
+    reload({ clear: !isSame })
+  }
+
+  useScreen({ titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
+  on('refresh', () => { reload() })
+  on('back-online', () => { reload() })
+  reload()
+
+  return reactive({
+    state, views, currentView, shown, userId: authPersistence.getUserId(), reload, changed, fetchTimesheet, dateChange, showMember,
+    selectDate: (date: Date) => { state.selectedDate = date },
+    showToday: () => !areSameDatesOnly(state.selectedDate, new Date()),
+    today: () => { state.selectedDate = new Date() },
+  })
+}
+export type CalendarBase = ReturnType<typeof calendarBase>
+
+/** A day or an entry that a link or another screen has left for the calendar. */
+export function takeOpened() {
+  const { openAgendaDate: date, openAgendaId: id, newEntry } = shell
+  Object.assign(shell, { openAgendaDate: null, openAgendaId: null, newEntry: false })
+  return { date: date ? new Date(date) : undefined, id, newEntry }
+}

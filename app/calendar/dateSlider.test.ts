@@ -1,0 +1,48 @@
+import { effectScope, reactive } from 'vue'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { dateSlider } from './dateSlider'
+
+beforeEach(() => { vi.useFakeTimers({ now: new Date('2026-10-14T10:00') }) })
+afterEach(() => { vi.useRealTimers() })
+
+/** A strip 400 px wide on Wednesday, October 14; answers what it told its screen, days of October as numbers. */
+function strip(view?: string) {
+  const told = { selected: 14, range: [11, 18] }
+  const days = (...dates: Date[]) => dates.map((date) => date.getDate())
+  const slider = effectScope().run(() => dateSlider(reactive({ startDate: new Date('2026-10-11T00:00'), date: new Date('2026-10-14T10:00'), view }), {
+    select: (date) => { [told.selected] = days(date) }, change: (...range) => { told.range = days(...range) },
+  }))!
+  const drag = (x: number, y: number, fromBottom = 40) => {
+    slider.press({ clientX: 200, clientY: 20 } as PointerEvent, fromBottom)
+    for (const part of [0.05, 0.5, 1]) slider.move({ clientX: 200 + x * part, clientY: 20 + y * part } as PointerEvent, 400)
+    slider.release()
+  }
+  return { slider, told, drag }
+}
+
+test('a finger moves the week to the side, and down opens a list that leads back to the selected day', () => {
+  const week = strip()
+  week.drag(-80, 0)
+  expect(week.told).toEqual({ selected: 21, range: [18, 25] })
+  week.drag(-440, 0)
+  expect(week.told.range).toEqual([1, 8])
+  week.drag(20, 0)
+  expect(week.told.range).toEqual([1, 8])
+
+  const list = strip()
+  list.drag(0, 60, 5)
+  expect([list.slider.strip.isOpen, list.told.selected]).toEqual([true, 14])
+  list.slider.wheel({ deltaY: 300 } as WheelEvent)
+  list.slider.toggle()
+  expect([list.slider.strip.isOpen, list.told]).toEqual([false, { selected: 14, range: [11, 18] }])
+})
+
+test('an arrow keeps the weekday, and the bar of a month moves by nothing', () => {
+  const week = strip('weekly')
+  week.slider.step(-1)
+  expect(week.told).toEqual({ selected: 7, range: [4, 11] })
+  const month = strip('monthly')
+  month.drag(-200, 0)
+  month.slider.step(1)
+  expect(month.told.range).toEqual([11, 18])
+})

@@ -1,0 +1,202 @@
+import { computed, onScopeDispose, reactive, watch } from 'vue'
+import { addDays, areSameDatesOnly, diffDays, firstOfTheMonth, getWeek } from '../../model/dates/dates'
+import type { Entry, TimesheetDay } from '../../model/timesheet'
+import { analyticsService } from '../core/device/analytics'
+import { on } from '../core/events'
+import { debounceRunner } from '../core/records/debounceRunner'
+import { newestOnly } from '../core/records/newestOnly'
+
+export interface DateSliderProps {
+  /** Where the range begins that the screen has loaded. */
+  startDate: Date
+  /** The selected day. */
+  date: Date
+  /** The totals of the days of a range. */
+  fetchTimesheet?: (start: Date, end: Date) => Promise<TimesheetDay[]>
+  /** "weekly" has a step to each side, "monthly" leaves a bar alone. */
+  view?: string
+}
+interface Tell {
+  select: (date: Date, start: Date, end: Date) => void
+  change: (start: Date, end: Date) => void
+}
+
+// In pixels, as the styles have them.
+const line = 42
+const gripHeight = 12
+const closedHeight = line + 7 + gripHeight + 2
+const openHeight = 5 * line + gripHeight + 2
+
+const openDays = 28
+const sunday = (date: Date) => getWeek(date).first
+const weeksLater = (date: Date, weeks: number) => addDays(date, 7 * weeks)
+const endOf = (start: Date, isOpen: boolean) => addDays(sunday(start), isOpen ? openDays : 7)
+/** The selected day, or the same weekday of the range when it lies outside. */
+const keptIn = (date: Date, start: Date, end: Date) =>
+  (date < sunday(start) || date >= sunday(end) ? addDays(start, date.getDay()) : date)
+
+type Direction = 'sideways' | 'upDown' | undefined
+
+/** A strip of days that the finger moves: to the side by weeks, down by its grip to a list of weeks. */
+export function dateSlider(props: DateSliderProps, tell: Tell) {
+  const strip = reactive({
+    /** The Sunday of the week in front, and of the one from which the finger began to move. */
+    startDate: sunday(props.startDate), dragDate: sunday(props.startDate),
+    isOpen: false, opens: false,
+    isDragging: false, isOnGrip: false, isWheeling: false, direction: undefined as Direction,
+    x: 0, y: 0, moveX: 0, moveY: 0,
+    /** How far the open list was scrolled before. */
+    kept: 0,
+    days: [] as TimesheetDay[], overrides: [] as (Entry & { id?: unknown })[],
+  })
+  const isBar = () => props.view === 'monthly'
+  const scrolled = () => (strip.isOnGrip ? 0 : strip.moveY) + strip.kept
+  /** How many weeks the open list stands before the one where it began. */
+  const above = () => (strip.isOpen ? Math.floor(scrolled() / line) : 0)
+  const isList = () => strip.isOpen || strip.opens || strip.moveY > 0
+  const shownFrom = () => (isList() ? weeksLater(strip.dragDate, -(above() + 1)) : strip.startDate)
+
+  // A slow finger asks for nothing, a fast one once it rests.
+  const fetching = debounceRunner(150)
+  const newest = newestOnly()
+  let [lastCall, asked] = [0, '']
+  function fetchDays(isForced = false) {
+    const { fetchTimesheet } = props
+    if (!fetchTimesheet) return
+    const start = shownFrom()
+    const end = addDays(endOf(start, strip.isOpen), 14)
+    const range = `${start.toDateString()} ${end.toDateString()}`
+    if (isForced || (Date.now() - lastCall <= 250 && range !== asked)) {
+      asked = range
+      // What can't be read leaves the totals that are there.
+      fetching.run(() => {
+        const isNewest = newest()
+        fetchTimesheet(start, end).then((days) => { if (isNewest()) strip.days = days }, () => {})
+      })
+    }
+    lastCall = Date.now()
+  }
+
+  function goTo(date: Date) {
+    strip.startDate = strip.dragDate = sunday(date)
+  }
+  watch(() => props.date, (date) => {
+    goTo(date)
+    const end = endOf(date, strip.isOpen)
+    tell.select(date, strip.startDate, end)
+    tell.change(strip.startDate, end)
+    fetchDays(true)
+  })
+  on('calendar/date/changed', goTo)
+  on('timesheet/changed', () => fetchDays(true))
+  on('team/changed', () => fetchDays(true))
+  on('timesheet/override', (entries) => { strip.overrides = entries })
+
+  function ask(start: Date, end: Date) {
+    tell.change(start, end)
+    analyticsService.sendEvent('date-slider-change', start.toISOString())
+  }
+
+  /** A week on or back, by the arrows. */
+  function step(weeks: number) {
+    if (isBar() || strip.isOpen) return
+    goTo(weeksLater(strip.startDate, weeks))
+    const end = weeksLater(strip.startDate, 1)
+    tell.select(keptIn(props.date, strip.startDate, end), strip.startDate, end)
+    ask(strip.startDate, end)
+  }
+
+  function settle(start: Date, isOpen: boolean, endsOpen: boolean) {
+    strip.kept = isOpen ? scrolled() : -Math.floor(diffDays(strip.dragDate, props.startDate) / 7) * line
+    goTo(start)
+    Object.assign(strip, { direction: undefined, moveX: 0, moveY: 0, isOpen: endsOpen, opens: endsOpen })
+    const end = endOf(start, isOpen)
+    tell.select(isOpen || endsOpen ? props.date : keptIn(props.date, start, end), start, end)
+    const from = shownFrom()
+    ask(from, weeksLater(from, endsOpen ? 6 : 1))
+    fetchDays(true)
+  }
+
+  function press({ clientX, clientY }: PointerEvent, fromBottom: number) {
+    if (isBar()) return
+    Object.assign(strip, {
+      isDragging: true, dragDate: strip.startDate, direction: undefined, moveX: 0, moveY: 0, x: clientX, y: clientY,
+      kept: strip.isOpen ? strip.kept : 0, isOnGrip: fromBottom <= gripHeight, isWheeling: false,
+    })
+  }
+  function move({ clientX, clientY }: PointerEvent, width: number) {
+    if (!strip.isDragging) return
+    const [x, y] = [clientX - strip.x, clientY - strip.y]
+    if (!strip.isOpen || strip.isOnGrip) strip.opens = y > 25 || (y >= -25 && strip.isOpen)
+    if (!strip.direction) {
+      if (Math.abs(y) > 6 && Math.abs(x) < 6) strip.direction = 'upDown'
+      else if (Math.abs(x) > 6 && Math.abs(y) < 6 && !strip.isOpen && !strip.opens) strip.direction = 'sideways'
+    }
+    const weeks = width && Math.abs(x) > 0.15 * width ? -Math.sign(x) * Math.ceil(Math.abs(x) / width) : 0
+    strip.startDate = strip.direction === 'sideways' ? weeksLater(strip.dragDate, weeks) : strip.dragDate
+    strip.moveX = strip.direction === 'sideways' ? x : 0
+    strip.moveY = strip.direction === 'upDown' ? y : 0
+    fetchDays()
+  }
+  function release() {
+    if (!strip.isDragging) return
+    const { isOpen, opens, direction } = strip
+    strip.isDragging = false
+    // A press that went nowhere selects a day, or nothing.
+    if (direction) settle(isOpen && !opens ? sunday(props.date) : strip.startDate, isOpen, opens)
+  }
+
+  /** Opens the list of weeks, or closes it over the week of the selected day. */
+  function toggle() {
+    if (!isBar()) settle(strip.isOpen ? sunday(props.date) : strip.startDate, strip.isOpen, !strip.isOpen)
+  }
+
+  let wheelEnds: ReturnType<typeof setTimeout>
+  function wheel({ deltaY }: WheelEvent) {
+    if (!strip.isOpen || strip.isDragging || isBar()) return
+    const weeks = Math.sign(deltaY) * Math.ceil(Math.abs(0.5 * deltaY / line))
+    goTo(weeksLater(strip.startDate, weeks))
+    strip.isWheeling = true
+    clearTimeout(wheelEnds)
+    wheelEnds = setTimeout(() => { strip.isWheeling = false }, 250)
+    fetchDays(true)
+  }
+  onScopeDispose(() => clearTimeout(wheelEnds))
+
+  /** The total of a day, with the entries as they are edited now. */
+  function totalOf(day: Date) {
+    const known = strip.days.find(({ startDate }) => areSameDatesOnly(startDate, day))
+    if (!strip.overrides.length) return known?.totalSec ?? 0
+    const entries = [...known?.workLogs ?? []] as typeof strip.overrides
+    for (const change of strip.overrides) {
+      const index = entries.findIndex(({ id }) => (id ?? null) === (change.id ?? null))
+      if (index >= 0) entries.splice(index, 1)
+      if (areSameDatesOnly(new Date(change.startDate!), day)) entries.push(change)
+    }
+    return entries.reduce((total, { durationSec }) => total + (durationSec ?? 0), 0)
+  }
+
+  const weeks = computed(() => {
+    const first = isList() ? shownFrom() : weeksLater(strip.dragDate, -1)
+    return Array.from({ length: isList() ? 7 : 3 }, (_, week) => {
+      const start = weeksLater(first, week)
+      return {
+        start, days: Array.from({ length: 7 }, (__, day) => addDays(start, day)),
+        /** One week of each month bears its name. */
+        month: start.getDate() >= 9 && start.getDate() <= 15 ? firstOfTheMonth(start) : undefined,
+      }
+    })
+  })
+
+  return reactive({
+    strip, weeks, totalOf, press, move, release, toggle, wheel, step, isBar, fetchDays,
+    isList: computed(isList),
+    height: computed(() => {
+      const base = strip.isOpen ? openHeight : closedHeight
+      return strip.isOnGrip || !strip.isOpen ? Math.max(closedHeight, base + strip.moveY) : base
+    }),
+    /** How far the lines stand from their places. */
+    shift: computed(() => (isList() ? scrolled() * Number(strip.isOpen) - above() * line - line : 0)),
+    select: (day: Date) => tell.select(day, strip.startDate, endOf(strip.startDate, strip.isOpen)),
+  })
+}

@@ -1,0 +1,9 @@
+import { onScopeDispose, shallowRef } from 'vue'
+
+/** The time, which moves on with the minute: running figures, the line of now, and "today" after midnight. */
+export function useNow() {
+  const now = shallowRef(new Date())
+  const timer = setInterval(() => { now.value = new Date() }, 60_000)
+  onScopeDispose(() => clearInterval(timer))
+  return now
+}

@@ -1,0 +1,25 @@
+import { diffSec } from '../../model/dates/dates'
+import { hasEnd, isPaused, type WorkLog } from '../../model/timesheet'
+
+const since = (date: WorkLog['startDate'], now: Date) => diffSec(now, new Date(date!))
+
+/** What was worked until now, without pauses. */
+export function workedSec(log: WorkLog, now: Date) {
+  if (hasEnd(log)) return log.durationSec!
+  return Math.max(0, Math.round(since(log.startDate, log.lastPauseDate ? new Date(log.lastPauseDate) : now) - (log.pauseDurationSec ?? 0)))
+}
+
+/** The pause that lasts now. */
+export const pausedNowSec = (log: WorkLog, now: Date) => (isPaused(log) ? Math.max(0, Math.round(since(log.lastPauseDate, now))) : 0)
+
+/** All pauses together. */
+export const pausedSec = (log: WorkLog, now: Date) => (log.pauseDurationSec ?? 0) + pausedNowSec(log, now)
+
+/** The record changes alone: the caller stores it. */
+export function pause(log: WorkLog, now = new Date()) {
+  log.lastPauseDate = now.toISOString()
+}
+export function resume(log: WorkLog, now = new Date()) {
+  log.pauseDurationSec = Math.round(pausedSec(log, now))
+  log.lastPauseDate = null
+}

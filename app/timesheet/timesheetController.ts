@@ -1,0 +1,77 @@
+import { nextTick, reactive } from 'vue'
+import { isEditable } from '../../model/accessRights'
+import { addSeconds, areSameDatesOnly } from '../../model/dates/dates'
+import { deepClone } from '../../model/objects'
+import { isPaused, type WorkLog } from '../../model/timesheet'
+import { calendarBase, takeOpened } from '../calendar/calendarBase'
+import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
+import { timesheetService } from '../calendar/timesheetService'
+import { workLogEdition } from '../calendar/workLogEdition'
+import { pause, resume } from '../calendar/workTime'
+import { authPersistence } from '../core/device/authPersistence'
+import { handleError, showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener, on } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { createOnce } from '../core/records/createOnce'
+import { getUserProfile } from '../core/user/profile'
+
+const halfAnHour = 1800
+const [lastClient, lastService] = ['TimesheetLastClientId', 'TimesheetLastProductMappingId']
+const numberOf = (key: string) => Number(authPersistence.getValue(key)) || null
+
+/** The hours of a week, with the timer. */
+export function timesheetController() {
+  const base = calendarBase({
+    viewKey: 'TimesheetView', views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
+    load: async (range) => ({ items: await timesheetService.getWorkLog(range) as CalendarEntry[] }),
+  })
+  const canNewTimesheet = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
+
+  /** Today a timer begins; on another day half an hour is proposed. */
+  function newItem({ date, dateTime, startDate, userId }: NewEntryRequest = {}) {
+    if (!canNewTimesheet()) return
+    const now = new Date()
+    const start = new Date(dateTime ?? date ?? startDate ?? base.state.selectedDate)
+    if (!dateTime) start.setHours(now.getHours(), now.getMinutes(), 0, 0)
+    const isToday = areSameDatesOnly(start, now)
+    const workLog: WorkLog = {
+      projectId: null, clientId: numberOf(lastClient), productMappingId: numberOf(lastService), startDate: start.toISOString(),
+      ...!isToday && { durationSec: halfAnHour, endDate: addSeconds(start, halfAnHour).toISOString() },
+      impersonateUserId: userId ?? base.shown?.userId,
+    }
+    const once = createOnce()
+    async function save(edited: WorkLog) {
+      await underWait(() => once((requestKey) => timesheetService.postWorkLog(edited, requestKey))).catch(handleError)
+      if (!edited.projectId) {
+        authPersistence.setUserValue(lastClient, edited.clientId)
+        authPersistence.setUserValue(lastService, edited.productMappingId)
+      }
+      await base.changed()
+    }
+    broadcast('show-work-log', { workLog, save })
+  }
+
+  async function editItem(item: WorkLog, { pauseResume = false } = {}) {
+    if (!pauseResume) return workLogEdition(item, () => { base.reload() })
+    const log = deepClone(item)
+    if (isPaused(log)) resume(log)
+    else pause(log)
+    await underWait(() => timesheetService.updateWorkLog(log)).then(base.changed, showError)
+  }
+
+  function openLeft() {
+    const { date, newEntry } = takeOpened()
+    if (date) base.selectDate(date)
+    if (newEntry) nextTick(newItem)
+  }
+  on('open-schedule', openLeft)
+  openLeft()
+  const { timesheetId: workLogId } = addressParams()
+  if (workLogId) {
+    underWait(() => timesheetService.getWorkLog({ workLogId }))
+      .then(([log]) => (log ? editItem(log) : showError(undefined)), showError)
+  }
+
+  return reactive({ base, canNewTimesheet, newItem, editItem })
+}
