@@ -212,7 +212,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
   const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
 
   return Object.assign(state, {
-    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, depositChange, openPayment, beginRefund, updateAmounts,
+    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, refundable,
+    depositChange, openPayment, beginRefund, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
     isByCard: () => state.payment.paymentType === 'stripe' && !!project().stripeAllowed && !isPaid(),
     isPaymentHidden: () => isFrozen() && (isPaid() || !base.minimumNextPayment()),
