@@ -4,14 +4,11 @@ import './styles/base.css'
 import App from './App.vue'
 import { afterStart, startApp } from './appController'
 import { watchErrors } from './core/http/errorReporter'
-import { paintFrameFirst } from './core/firstPaint'
 import { router } from './core/navigation/router'
 import { firstTexts } from './language'
 
 const app = createApp(App)
 watchErrors(app)
 startApp()
-const mounted = firstTexts().then(() => app.mount('#app'))
-paintFrameFirst(mounted)
-mounted.then(afterStart)
 app.use(router)
+firstTexts().then(() => app.mount('#app')).then(afterStart)

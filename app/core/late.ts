@@ -1,6 +1,5 @@
 import { defineAsyncComponent, h, ref, type AsyncComponentLoader } from 'vue'
 import { on } from './events'
-import { framePainted } from './firstPaint'
 import { shell } from './navigation/shell'
 import { res, withTexts } from './texts/texts'
 import { underWait } from './dialogs/waits'
@@ -13,7 +12,7 @@ export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
   const isLost = ref(false)
   return defineAsyncComponent({
     loader: () => {
-      const loadLate = () => framePainted().then(() => withTexts(load))
+      const loadLate = () => withTexts(load)
       return shell.preview ? underWait(loadLate) : loadLate()
     },
     delay: 0,

@@ -7,10 +7,13 @@ export const rounds = 9
 function watchForTexts() {
   const look = () => {
     if (!['.app-bar', '.left-menu'].every((place) => document.querySelector(place)?.textContent.trim())) return requestAnimationFrame(look)
-    requestAnimationFrame(() => {
+    // Comes right after this frame has been painted, before anything else that waits.
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = () => {
       window.readableAt = performance.now()
       console.log('readable')
-    })
+    }
+    port2.postMessage('')
   }
   requestAnimationFrame(look)
 }
