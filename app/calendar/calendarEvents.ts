@@ -1,4 +1,5 @@
 import type { AgendaItem } from '../../model/agenda'
+import type { Client } from '../../model/client'
 import type { WorkLog } from '../../model/timesheet'
 
 interface EntryOptions {
@@ -26,6 +27,17 @@ declare module '../core/events' {
       deleteJob?: boolean
     }
     'show-work-log': Edited<WorkLog> & { workLog: WorkLog }
+    /** Asked by `question`: the appointment at the time and with the member chosen on the map of its day. */
+    'show-agenda-map': { agenda: AgendaItem, answer: (moved?: AgendaItem) => void }
+    /** Sends the client a link that lets them choose a time or confirm one; of a stored appointment, or to make one. */
+    'send-schedule-link': {
+      agenda?: AgendaItem
+      client?: Client
+      /** A time was picked in the preview. It is stored together with the sending. */
+      onChange?: (time: Pick<AgendaItem, 'startDate' | 'durationSec'>) => void
+      onSend?: () => void
+      onCancel?: () => void
+    }
 
     /** Entries were stored or deleted: day totals are read again. */
     'timesheet/changed': void
