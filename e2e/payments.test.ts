@@ -102,12 +102,22 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await hand.getByText('The payment was successful.').waitFor()
 
   await balance('250.00')
+  // A reload would drop what is typed.
+  await desk.getByLabel('Payment', { exact: true }).fill('120')
+  const [question] = await Promise.all([desk.waitForEvent('dialog'), desk.evaluate(() => { setTimeout(() => location.reload()) })])
+  expect(question.type()).toBe('beforeunload')
+  await Promise.all([desk.waitForEvent('load'), question.accept()])
   await desk.getByRole('button', { name: 'Add Payment' }).first().click()
   await desk.getByRole('button', { name: 'Send Receipt' }).click()
   await sendMail(desk)
   await desk.waitForURL(`**/invoice/${invoice}`)
   expect(mailsTo(clientEmail).at(-1)).toContain('$250.00')
   expect(await ask('GET', `project/${invoice}`)).toMatchObject({ status: 8, paidAmount: 1000 })
+  // The client's page is older than that payment.
+  await payByCard(hand, '250.00')
+  await hand.getByText('This document is already paid.').waitFor()
+  await hand.getByRole('button', { name: 'OK' }).click()
+  await hand.getByLabel('Card Number').waitFor({ state: 'detached' })
 
   // A refund opens it again; a second press gives nothing back.
   await desk.goto(`/invoice/payments/${invoice}?tab=refund`)

@@ -4,6 +4,7 @@ import { showError } from '../core/dialogs/errors'
 import { handlePermissionsError } from '../core/dialogs/permissionsError'
 import { underWait, waits, waitStart } from '../core/dialogs/waits'
 import { randomKey } from '../core/records/createOnce'
+import { holdPage } from '../core/records/leaving'
 import { http } from '../core/http/http'
 import { serverUrls } from '../core/http/serverUrls'
 import { fetchUserId } from '../core/http/userId'
@@ -23,13 +24,15 @@ export interface Upload {
 /** Sends what was chosen. A failure is shown, and the same files can be sent again. */
 export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey()) {
   if (!files.length) return
+  const release = holdPage()
   try {
     const url = await upload.url()
-    if (!url) return
+    if (!url) return release()
     const request = { url, data: { ...upload.data, file: files }, uploadKey, progress: showProgress }
     upload.done(await underWait(() => uploadService.getDataUpload(request), { message: res('QV.UPLOADING') }))
+    release()
   } catch (failure) {
-    showError(failure, { retry: () => sendFiles(files, upload, uploadKey) })
+    showError(failure, { retry: () => sendFiles(files, upload, uploadKey).then(release), giveUp: release })
   }
 }
 

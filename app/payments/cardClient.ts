@@ -7,7 +7,7 @@ import { trialCardClient } from './trialCardClient'
 /** A card field as the provider draws it, in a page of its own. */
 export interface CardElement {
   mount: (place: HTMLElement) => void
-  on: (event: 'change', listener: (change: { error?: { message: string } }) => void) => void
+  on: (event: 'change', listener: (change: { error?: { message: string }, empty?: boolean }) => void) => void
   destroy: () => void
 }
 

@@ -16,7 +16,7 @@ export function trialCardClient(): CardClient {
         place = element
         const onChange = () => {
           const message = cardFault(card)
-          changed({ error: message ? { message } : undefined })
+          changed({ error: message ? { message } : undefined, empty: !Object.values(card).some(Boolean) })
         }
         render(h(TrialCard, { card, onChange }), element)
       },

@@ -49,7 +49,8 @@ export function payments(house: House) {
     if (cents <= 0) throw new Refusal(400, 'invalid', 'amount')
     const left = store.balanceOf(project)
     if (project.replacedBy) throw new Refusal(400, 'documentReplaced')
-    if (!freezesWhenSent(project) || !isPayable(project) || left <= 0) throw new Refusal(400, 'notPayable')
+    if (!freezesWhenSent(project) || !isPayable(project)) throw new Refusal(400, 'notPayable')
+    if (left <= 0) throw new Refusal(400, 'paidAlready')
     if (lacksSignature(project)) throw new Refusal(400, 'signFirst')
     if (cents > left) throw new Refusal(400, 'leftToPay', floatToMoney(toAmount(left), findCurrency(project.currency)))
     const { creditCardMax } = project.tax ?? {}

@@ -1,14 +1,18 @@
 import { errorReporter, markShown } from '../http/errorReporter'
 import { error } from './messages'
 
-interface ErrorOptions { retry?: () => void }
+interface ErrorOptions {
+  retry?: () => void
+  /** The user does not try again. */
+  giveUp?: () => void
+}
 
 /** Shows a failed request of the user's and returns; with retry it offers to try again. */
-export function showError(failure: unknown, { retry }: ErrorOptions = {}) {
+export function showError(failure: unknown, { retry, giveUp }: ErrorOptions = {}) {
   markShown(failure)
   if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
   // Who lacks the right lacks it the next time too.
-  error({ res: failure, onRetry: (failure as { status?: number } | undefined)?.status === 403 ? undefined : retry })
+  error({ res: failure, onRetry: (failure as { status?: number } | undefined)?.status === 403 ? undefined : retry, onGiveUp: giveUp })
 }
 
 /** The same for callers whose own caller must know: shows it and raises it again. */

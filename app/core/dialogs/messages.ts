@@ -19,6 +19,8 @@ interface ErrorRequest extends AlertRequest {
   /** The failed answer; its message is shown when msg is absent. */
   res?: unknown
   onRetry?: () => void
+  /** It is put away. */
+  onGiveUp?: () => void
 }
 
 interface ConfirmRequest {
@@ -96,13 +98,15 @@ export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) 
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 /** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
-export function error({ res: failure, msg, onRetry, dynamic }: ErrorRequest = {}) {
-  if ((failure as { status?: number } | undefined)?.status === 401) return
+export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRequest = {}) {
+  if ((failure as { status?: number } | undefined)?.status === 401) return onGiveUp?.()
   const caption = res('ERROR.CAPTION')
   const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
-  setTimeout(() => {
-    if (onRetry) confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
-    else alert({ caption, msg: text, dynamic })
+  setTimeout(async () => {
+    const again = onRetry
+      ? await confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
+      : await alert({ caption, msg: text, dynamic })
+    if (!again) onGiveUp?.()
   })
 }
 

@@ -25,8 +25,12 @@ export function askBeforeClosing(isChanged: () => boolean) {
   askBeforeReload(isChanged)
 }
 
-function askBeforeReload(isChanged: () => boolean) {
-  const close = (event: Event) => { if (isChanged()) event.preventDefault() }
+/** For what a step back keeps, and a reload doesn't. */
+export const askBeforeReload = (isChanged: () => boolean) => onScopeDispose(holdPage(isChanged))
+
+/** The browser asks before it closes or reloads the page, until the answered function is called: for what is on its way to the server. */
+export function holdPage(isHeld = () => true) {
+  const close = (event: Event) => { if (isHeld()) event.preventDefault() }
   globalThis.addEventListener?.('beforeunload', close)
-  onScopeDispose(() => globalThis.removeEventListener?.('beforeunload', close))
+  return () => globalThis.removeEventListener?.('beforeunload', close)
 }
