@@ -5,7 +5,8 @@ import type { GeoMap, MapLine, Point, Region } from './map'
 
 interface MapRequest {
   readOnly?: boolean
-  onPress: (point: Point) => void
+  /** `onMark` tells that a mark was pressed there. */
+  onPress: (point: Point, onMark: boolean) => void
   /** The map stands still after a move. */
   onSettle: (region: Region) => void
 }
@@ -29,7 +30,7 @@ class PlainGrid extends GridLayer {
 export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }: MapRequest): DrawnMap {
   const gestures = ['boxZoom', 'doubleClickZoom', 'dragging', 'keyboard', 'scrollWheelZoom', 'touchZoom'].map((name) => [name, !readOnly])
   const map = leaflet(element, { attributionControl: false, zoomControl: false, ...Object.fromEntries(gestures) })
-  map.on('click', ({ latlng }) => onPress(latlng.wrap()))
+  map.on('click', ({ latlng, originalEvent }) => onPress(latlng.wrap(), !!(originalEvent.target as Element).closest('.leaflet-marker-icon')))
   map.on('moveend', () => {
     const bounds = map.getBounds()
     onSettle({ northEast: bounds.getNorthEast(), southWest: bounds.getSouthWest(), zoom: map.getZoom() })
@@ -37,6 +38,15 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
   ;(settings.mapTiles ? tileLayer(settings.mapTiles) : new PlainGrid()).addTo(map)
   map.getPane('overlayPane')!.ariaHidden = 'true'
   const drawn = layerGroup().addTo(map)
+
+  /** The head of an arrow, which ends before the disc on its point. */
+  function drawHead([from, to]: Point[], color: string) {
+    const [start, end] = [map.project(from, 0), map.project(to, 0)]
+    const html = document.createElement('div')
+    html.className = 'map-arrow'
+    Object.assign(html.style, { color, rotate: `${Math.atan2(end.y - start.y, end.x - start.x)}rad` })
+    marker(to, { icon: divIcon({ html, className: '', iconSize: undefined }), interactive: false, keyboard: false, zIndexOffset: -999 }).addTo(drawn)
+  }
 
   return {
     show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
@@ -51,7 +61,10 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
     },
     draw(lines) {
       drawn.clearLayers()
-      for (const { points, color = 'currentColor' } of lines) polyline(points, { color, weight: 2, interactive: false }).addTo(drawn)
+      for (const { points, color = 'currentColor', arrow } of lines) {
+        polyline(points, { color, weight: 2, interactive: false }).addTo(drawn)
+        if (arrow) drawHead(points.slice(-2), color)
+      }
     },
     zoomBy: (step) => { map.setZoom(map.getZoom() + step) },
     resize: () => { map.invalidateSize() },

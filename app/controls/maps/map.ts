@@ -17,13 +17,18 @@ export interface MapMarker extends Point {
   label?: string
   /** The address of a picture in place of the pin. */
   picture?: string
+  /** A disc in this colour in place of the pin; a small one without a sign in it, such as its number. */
+  color?: string
+  sign?: string | number
+  /** The label alone, which stands on the point. */
+  bare?: boolean
   press?: () => void
   /** Before all others, in green. */
   front?: boolean
 }
 
-/** A way from point to point. */
-export interface MapLine { points: Point[], color?: string }
+/** A way from point to point, with an arrow where it ends. */
+export interface MapLine { points: Point[], color?: string, arrow?: boolean }
 
 /** A map on the page, as its screen moves it: given by the event `ready` of MapView. */
 export interface GeoMap {
