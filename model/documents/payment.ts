@@ -21,16 +21,29 @@ export const incomeRecord = record({
   /** "credit" for what was paid by card or PayPal */
   type: text(32), amount, date: text(64), description: text(8192),
   projectId: optionalNumber, invoiceId: optionalNumber, clientId: optionalNumber, validated: flag,
+  /** The money account that it went to, and one of the categories that expenses have, too. */
+  accountId: optionalNumber, categoryId: optionalNumber,
   /** The confirmation of an online payment; such an income can't be deleted. */
   code: text(255),
 })
 export type Income = v.InferOutput<typeof incomeRecord>
 
-/** A payment as a row of a list. */
-export interface Transaction extends Pick<Income, 'name' | 'type' | 'amount' | 'date' | 'projectId' | 'invoiceId'> {
+/** An income or an expense as a row of a list; where both have a field, the expense's comes first. */
+export interface Transaction extends Pick<Income, 'name' | 'type' | 'amount' | 'date' | 'projectId' | 'invoiceId' | 'validated' | 'description'> {
   id: number
   typeId: TransactionKind
+  value?: number | null
+  paymentType?: string | null
   clientName?: string | null
-  /** Of the document that was paid. */
+  /** Of the document that was paid, or for which it was spent. */
   projectName?: string | null
+  accountName?: string | null
+  expenseCategory?: string | null
+  category?: string | null
+  /** Of the invoice that bills it. */
+  status?: number | null
+  statusModifiedOn?: string | null
+  createdOn?: string | null
+  assignee?: string | null
+  owner?: string | null
 }

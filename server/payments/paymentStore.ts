@@ -12,7 +12,10 @@ import type { Documents, StoredDocument } from '../documents/documentStore'
 /** A payment as it is stored: in cents, fee and tip included in what was charged. */
 export interface PaymentRow {
   id: number
-  project: number
+  workspace: number
+  /** What it pays. An income that pays nothing yet, or a whole project, only names it. */
+  project: number | null
+  named: number | null
   user: number
   type: NonNullable<Payment['paymentType']>
   charged: number
@@ -24,7 +27,13 @@ export interface PaymentRow {
   code: string | null
   name: string | null
   description: string | null
+  validated: 0 | 1
+  account: number | null
+  category: number | null
+  client: number | null
 }
+/** One that counts on a document. */
+export type DocumentPayment = PaymentRow & { project: number }
 
 /** Paid by card or PayPal. */
 export const isOnline = (type: unknown) => type === 'stripe' || type === 'paypal'
@@ -43,8 +52,10 @@ export function paymentDate(date: string) {
 export function paymentStore({ db, tables }: Frame, documents: Documents) {
   db.run(sql`create table if not exists payment (
     id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
-    project integer not null references project, type text not null, charged integer not null, fee integer not null, tip integer not null,
-    paidOn text not null, approved integer not null, secret text unique, code text, name text, description text)`)
+    project integer references project, type text not null, charged integer not null, fee integer not null, tip integer not null,
+    paidOn text not null, approved integer not null, secret text unique, code text, name text, description text,
+    named integer references project, validated integer not null default 1, account integer, category integer, client integer)`)
+  db.run(sql`create index if not exists payment_named on payment (named) where named is not null`)
   db.run(sql`create index if not exists payment_project on payment (project)`)
   db.run(sql`create index if not exists payment_workspace on payment (workspace)`)
   db.run(sql`create index if not exists payment_open on payment (paidOn) where not approved`)
@@ -56,7 +67,7 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
 
   const of = (project: number) => {
     dropForgotten()
-    return db.all<PaymentRow>(sql`select * from payment where project = ${project} order by paidOn, id`)
+    return db.all<DocumentPayment>(sql`select * from payment where project = ${project} order by paidOn, id`)
   }
 
   /** In cents, without fees and tips: they are not the document's. */
@@ -164,7 +175,7 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     lastCode: (project: number, type: string) => db.get<{ code: string }>(sql`
       select code from payment where project = ${project} and type = ${type} and charged > 0 and approved order by id desc limit 1`)?.code ?? null,
     /** A payment that its provider has not confirmed yet, by the secret that the provider was given. */
-    bySecret: (secret: unknown) => db.get<PaymentRow & { paid: number }>(sql`select *, code is not null as paid from payment where secret = ${secret}`),
+    bySecret: (secret: unknown) => db.get<DocumentPayment & { paid: number }>(sql`select *, code is not null as paid from payment where secret = ${secret}`),
   }
 }
 export type Payments = ReturnType<typeof paymentStore>

@@ -1,0 +1,35 @@
+import { toAmount } from '../../model/cents'
+import { ChatEventType } from '../../model/chat'
+import { findCurrency } from '../../model/currencies'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { floatToMoney } from '../../model/money'
+import { tellFeed } from '../chat/feeds'
+import type { House } from '../core/house'
+import type { Ask } from '../core/route'
+import { DocumentEvent, noteEvent } from '../history/eventLog'
+import { tellOwner } from '../share/tellOwner'
+import { isOnline, paymentText, type DocumentPayment } from './paymentStore'
+
+/** An estimate on which nobody has decided yet. */
+const open: unknown[] = [
+  ProjectStatus.Draft, ProjectStatus.Pending, ProjectStatus.Sent, ProjectStatus.Viewed, ProjectStatus.Failed, ProjectStatus.Bidded,
+]
+
+/** What follows from money that has come or gone. */
+export function received(house: House, ask: Ask, { project: id, type, charged }: DocumentPayment) {
+  const { db, documents, payments: store } = house
+  const project = documents.get(id)!
+  const isRefund = charged < 0
+  const accepts = project.typeId === ProjectType.Estimate && !isRefund && open.includes(project.status)
+  documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted } })
+  store.settle(id, true)
+  const event = isRefund
+    ? isOnline(type) ? DocumentEvent.OnlineRefund : DocumentEvent.Refund
+    : isOnline(type) ? DocumentEvent.OnlinePayment : DocumentEvent.Payment
+  noteEvent(db, id, event, paymentText(type, charged))
+  const eventType = isRefund ? ChatEventType.FeedRefund : ChatEventType.FeedPayment
+  const { name, shareId, currency } = project
+  tellFeed(house, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
+  if (!documents.isOwn(ask, id)) tellOwner(house, ask, project, { paid: floatToMoney(toAmount(charged), findCurrency(currency)) })
+}

@@ -1,0 +1,34 @@
+import { categoryRecord, transactionAccountRecord } from '../../model/transactions'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { Refusal } from '../core/refusal'
+import { resource } from '../core/resource'
+
+/** Where the money of a business lies, and what it is spent on. */
+export function accounts(house: House) {
+  const { route, db } = house
+  const accounts = resource(house, 'transactionaccounts', { record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
+    // The entries of an account would lose their place in all reports.
+    remove({ old: { id } }) {
+      const isNamed = db.get(sql`select 1 from expense where accountId = ${id} union all select 1 from payment where account = ${id} limit 1`)
+      if (isNamed) throw new Refusal(400, 'accountInUse')
+    },
+  })
+  route('GET transactionaccounts', 'accounts', (ask) =>
+    ({ items: accounts.list(ask, { where: ask.query.enabledOnly === 'true' ? sql`disabled is not 1` : sql`1`, order: sql`found` }).items }))
+  route('GET transactionaccounts/:id', 'accounts', (ask) => accounts.read(ask, ask.params.id))
+  accounts.routes(['POST', 'PUT', 'DELETE'])
+
+  const categories = resource(house, 'expensecategories', {
+    record: categoryRecord, right: 'expenses', search: ['name'],
+    remove({ old: { id } }) {
+      db.run(sql`update expense set data = json_remove(data, '$.expenseCategoryId') where expenseCategoryId = ${id}`)
+      db.run(sql`update payment set category = null where category = ${id}`)
+    },
+  })
+  route('GET expensecategories', 'user', (ask) => ({
+    // Incomes have them as well, for whoever may see those alone.
+    all: categories.find(sql`workspace = ${ask.caller.workspace} order by found`).map(({ id, name }) => ({ id, name })),
+  }))
+  categories.routes(['POST', 'PUT', 'DELETE'])
+}

@@ -1,0 +1,63 @@
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import type { Tax } from '../../model/documents/tax'
+import { expenseRecord, expenseTaxes } from '../../model/transactions'
+import { sql, type Database } from '../core/database'
+import type { House } from '../core/house'
+import { resource } from '../core/resource'
+
+/** The status of the invoices that bill some entries, by the ids of the invoices. */
+export const billedStates = (db: Database, invoices: unknown[]) =>
+  new Map(db.all<{ id: number, status: ProjectStatus, statusModifiedOn: string }>(sql`
+    select id, status, data ->> 'statusModifiedOn' as statusModifiedOn from project where id in (select value from json_each(${invoices}))`)
+    .map(({ id, ...state }) => [id, state]))
+
+/** What a business spends, with its receipts. */
+export function expenses(house: House) {
+  const { route, db, documents, uploads } = house
+  const expenses = resource(house, 'expense', {
+    record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
+    columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
+    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn', 'accountName'],
+    refers: { projectId: 'project', clientId: 'client' },
+    save: ({ old, next }) => ({
+      createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
+    }),
+    remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
+    answers(entries) {
+      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
+      return entries.map(({ invoiceId }) => ({ ...states.get(invoiceId!) }))
+    },
+  })
+
+  uploads.heldBy('expense', {
+    find(ask, id) {
+      const { id: key, workspace } = expenses.own(ask, id)
+      return { id: key, workspace }
+    },
+    client: sql`select clientId from expense where id = upload.record`,
+    link(ask, record) {
+      const [expense] = expenses.list(ask, { where: sql`id = ${record}` }).items
+      return expense && { type: 'expense', id: expense.id, name: expense.name }
+    },
+  })
+
+  route('POST expense', 'expenses', (ask) => {
+    const sent = ask.body as { value?: number, tax?: unknown }
+    const { tax } = db.get<{ tax: string | null }>(sql`select tax from workspace where id = ${ask.caller.workspace}`)!
+    const details = (JSON.parse(tax ?? '{}') as Tax).details?.filter(({ enable }) => enable)
+    const taxes = ask.query.enableTaxes === 'true' && !sent.tax && details?.length ? { details } : undefined
+    const beforeTaxes = taxes && expenseTaxes(taxes).calcReverse(Number(sent.value) || 0)
+    return expenses.create(ask, { ...sent, ...taxes && { tax: taxes, beforeTaxes } })
+  })
+  route('GET expense/:id', 'expenses', (ask) => {
+    const expense = expenses.read(ask, ask.params.id)
+    return { ...expense, images: uploads.images('expense', expense.id) }
+  })
+  expenses.routes(['PUT', 'DELETE'])
+
+  // What an invoice billed can be billed again once it is deleted.
+  documents.moved.push(({ id }) => {
+    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
+    db.run(sql`update expense set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
+  })
+}

@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import { AccessRight } from '../../model/accessRights'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { testHouse } from '../testHouse'
+
+async function business() {
+  const house = await testHouse()
+  const owner = await house.person('ann@example.com')
+  const make = async (address: string, body: object) => (await owner.ask(`POST ${address}`, body)).data
+  const rows = async (list: string, query: object = {}) => {
+    const { data } = await owner.ask(`GET ${list}?${new URLSearchParams(query as Record<string, string>)}`)
+    return (data.all ?? data.found).items.map(({ name, value, amount }: Record<string, unknown>) => [name, value ?? amount])
+  }
+  return { ...house, owner, make, rows }
+}
+
+test('expenses and incomes stand in one list, the newest first, and each filter narrows both', async () => {
+  const { owner, make, rows, person, employ } = await business()
+  const taxes = [['GST', 5, true], ['QST', 9.975, true], ['Old', 9, false]]
+  await owner.ask('PUT tax', { details: taxes.map(([name, rate, enable]) => ({ name, rate, enable })) })
+  const tools = await make('expensecategories', { name: 'Tools' })
+  const bank = await make('transactionaccounts', { name: 'Bank', openingBalance: 100 })
+  const saw = await make('expense?enableTaxes=true', {
+    name: 'Saw', value: 114.98, date: '2026-03-02T10:00:00Z', validated: true, expenseCategoryId: tools.id, accountId: bank.id,
+  })
+  expect(saw).toMatchObject({ beforeTaxes: 100, paymentType: 'cash', tax: { details: [{ value: 5 }, { value: 9.98 }] } })
+  await make('expense', { name: 'Nails', value: 7, date: '2026-03-04T10:00:00Z' })
+  const tip = await make('income', { name: 'Scrap metal', amount: 40, date: '2026-03-03T10:00:00Z', validated: true, categoryId: tools.id })
+  expect(await rows('transactions')).toEqual([['Nails', 7], ['Scrap metal', 40], ['Saw', 114.98]])
+  expect(await rows('transactions', { categoryId: tools.id })).toEqual([['Scrap metal', 40], ['Saw', 114.98]])
+  expect(await rows('transactions', { categoryId: -1 })).toEqual([['Nails', 7]])
+  expect(await rows('transactions', { filterValidated: 'false' })).toEqual([['Nails', 7]])
+  const third = { startDate: '2026-03-03T00:00:00Z', endDate: '2026-03-03T23:00:00Z' }
+  expect(await rows('transactions', { filter: 'SCRAP', ...third })).toEqual([['Scrap metal', 40]])
+  expect(await rows('payments')).toEqual([['Scrap metal', 40]])
+
+  expect(tip.id).toBe(saw.id)
+  await owner.ask(`PUT transaction/${saw.id}`, { typeId: 0, validated: false })
+  expect([(await owner.ask(`GET expense/${saw.id}`)).data.validated, (await owner.ask(`GET income/${tip.id}`)).data.validated]).toEqual([true, false])
+  expect((await owner.ask(`DELETE transactionaccounts/${bank.id}`)).status).toBe(400)
+  await owner.ask(`DELETE expensecategories/${tools.id}`)
+  expect(await rows('transactions', { categoryId: -1 })).toHaveLength(3)
+
+  const helper = await person('bob@example.com')
+  employ(helper, owner, { expenses: AccessRight.UserOnly, incomes: AccessRight.Hidden })
+  expect((await helper.ask('GET transactions')).data.found.items).toEqual([])
+  expect([(await helper.ask('GET payments')).status, (await helper.ask(`PUT transaction/${tip.id}`, { typeId: 0, validated: true })).status]).toEqual([403, 403])
+})
+
+test('an income that names a document pays it once it has an amount, and follows when it moves to another one', async () => {
+  const { owner, make } = await business()
+  const invoice = async () => {
+    const { id } = await make('project', { typeId: ProjectType.Invoice })
+    await owner.ask(`POST shoppingitem?projectId=${id}`, { customName: 'Deck', customQuantity: 1, customPrice: 100 })
+    await make('share', { id, action: 1 })
+    return id as number
+  }
+  const state = async (id: number) => {
+    const { status, paidAmount } = (await owner.ask(`GET project/${id}`)).data
+    return [ProjectStatus[status], paidAmount ?? 0]
+  }
+  const [one, other] = [await invoice(), await invoice()]
+  const income = await make('income', { projectId: one, validated: true })
+  expect(await state(one)).toEqual(['Pending', 0])
+  const save = (change: object) => owner.ask(`PUT income/${income.id}`, { ...income, ...change })
+  await save({ amount: 100 })
+  expect(await state(one)).toEqual(['Paid', 100])
+  // One tap would ask the client for the money again.
+  await owner.ask(`PUT transaction/${income.id}`, { typeId: 0, validated: false })
+  expect(await state(one)).toEqual(['Paid', 100])
+  await save({ amount: 100, projectId: other })
+  expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
+  await save({ amount: 100, projectId: null })
+  expect(await state(other)).toEqual(['Pending', 0])
+})

@@ -1,0 +1,128 @@
+import * as v from 'valibot'
+import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
+import { toAmount } from '../../model/cents'
+import { TransactionKind, type Transaction } from '../../model/documents/payment'
+import { flag, moment, optionalNumber, requiredNumber } from '../../model/record'
+import { noCategory, type Expense } from '../../model/transactions'
+import { sql, type Sql } from '../core/database'
+import type { House } from '../core/house'
+import { userNames } from '../core/members'
+import { check, forbidden, notFound } from '../core/refusal'
+import { page } from '../core/resource'
+import type { MemberAsk } from '../core/route'
+import { holds } from '../core/search'
+import { withoutEmpty } from '../core/withoutEmpty'
+import { onDocument } from '../documents/documentStore'
+import { incomeActions } from '../payments/incomes'
+import { isOnline, type PaymentRow } from '../payments/paymentStore'
+import { billedStates } from './expenses'
+
+const filters = v.object({
+  ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, filterValidated: v.optional(v.picklist(['true', 'false'])),
+  startDate: moment, endDate: moment, categoryId: optionalNumber, projectId: optionalNumber, clientId: optionalNumber,
+  excludeInvoiced: v.optional(v.string()),
+})
+type Filters = v.InferOutput<typeof filters>
+const row = v.object({ typeId: requiredNumber, validated: flag })
+
+interface Found { kind: TransactionKind, id: number }
+/** With what it names, by ids. */
+interface Row extends Transaction {
+  clientId?: number | null, accountId?: number | null, categoryId?: number | null, userId: number
+}
+
+/** Expenses and incomes in one list, the newest first. */
+export function transactions(house: House) {
+  const { route, db, documents } = house
+  const mine = ({ caller }: MemberAsk, right: 'expenses' | 'incomes') => sql`workspace = ${caller.workspace} and ${isVisible(caller.rights[right])}
+    and (user = ${caller.user} or ${caller.rights[right] !== AccessRight.UserOnly})`
+  const equals = (column: Sql, value: unknown) => (value === undefined || value === null ? sql`1` : sql`${column} = ${value}`)
+
+  function where({ filter, userIdFilter, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
+    const category = categoryId === noCategory ? sql`${columns.category} is null` : equals(columns.category, categoryId)
+    return sql`${equals(sql`user`, userIdFilter)} and ${category} and ${equals(columns.client, clientId)}
+      and ${filterValidated ? sql`ifnull(validated, 0) = ${filterValidated === 'true'}` : sql`1`}
+      and ${startDate ? sql`${columns.date} >= ${startDate}` : sql`1`} and ${endDate ? sql`${columns.date} <= ${endDate}` : sql`1`}
+      and ${filter ? columns.found : sql`1`}`
+  }
+  const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
+    where ${mine(ask, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
+    and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? sql`invoiceId is null` : sql`1`}`
+  const payments = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
+      select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
+      from payment) where approved and ${wish.projectId ? sql`workspace = ${ask.caller.workspace}` : mine(ask, 'incomes')}
+    and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`${wish.filter ?? ''} = '' or
+      instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
+        || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
+    and ${wish.projectId ? onDocument(wish.projectId) : sql`1`}`
+
+  function list(ask: MemberAsk, wish: Filters, kinds: Sql) {
+    const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${wish.take} offset ${wish.skip}`)
+    return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
+  }
+
+  const namesOf = (table: Sql, ids: unknown[]) => new Map(db.all<{ id: number, name: string | null }>(sql`
+    select id, data ->> 'name' as name from ${table} where id in (select value from json_each(${ids}))`).map(({ id, name }) => [id, name]))
+
+  /** The rows of a page, with the names of all that they name. */
+  function rowsOf({ caller }: MemberAsk, found: Found[]): Transaction[] {
+    const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
+    const rows = new Map([...expensesOf(idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
+      .map((row) => [`${row.typeId} ${row.id}`, row]))
+    const all = found.map(({ kind, id }) => rows.get(`${kind} ${id}`)!)
+    const names = {
+      client: isVisible(caller.rights.clients) ? namesOf(sql`client`, all.map(({ clientId }) => clientId)) : undefined,
+      account: isVisible(caller.rights.accounts) ? namesOf(sql`transactionaccounts`, all.map(({ accountId }) => accountId)) : undefined,
+      project: namesOf(sql`project`, all.map(({ projectId }) => projectId)),
+      category: namesOf(sql`expensecategories`, all.map(({ categoryId }) => categoryId)),
+      user: userNames(db, all.map(({ userId }) => userId)),
+    }
+    const states = billedStates(db, all.map(({ invoiceId }) => invoiceId))
+    return all.map(({ clientId, accountId, categoryId, userId, ...row }) => ({
+      ...row, clientName: names.client?.get(clientId!), accountName: names.account?.get(accountId!),
+      projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!), owner: names.user.get(userId), ...states.get(row.invoiceId!),
+    }))
+  }
+  const expensesOf = (ids: number[]) => db.all<{ id: number, user: number, data: string }>(sql`
+    select id, user, data from expense where id in (select value from json_each(${ids}))`).map(({ id, user, data }): Row => {
+    const { name, value, paymentType, date, createdOn, validated, description, ...named } = JSON.parse(data) as Expense
+    const { invoiceId, projectId, clientId, accountId, expenseCategoryId: categoryId } = named
+    return {
+      id, typeId: TransactionKind.Expense, name, value, paymentType, date, createdOn, validated, description,
+      invoiceId, projectId, clientId, accountId, categoryId, userId: user,
+    }
+  })
+  const paymentsOf = (ids: number[]) => db.all<PaymentRow & { clientId: number | null }>(sql`
+    select payment.*, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId from payment
+    where id in (select value from json_each(${ids}))`).map(({ id, name, charged, type, paidOn, validated, description, ...payment }): Row => ({
+    id, typeId: TransactionKind.Payment, name, amount: charged ? toAmount(charged) : undefined, type: isOnline(type) ? 'credit' : type,
+    date: paidOn, validated: !!validated, description,
+    projectId: payment.project ?? payment.named, clientId: payment.clientId, accountId: payment.account, categoryId: payment.category,
+    userId: payment.user,
+  }))
+
+  const wishOf = (ask: MemberAsk) => check(filters, withoutEmpty(ask.query))
+  route('GET expenses', 'expenses', (ask) => {
+    const wish = wishOf(ask)
+    return { all: list(ask, wish, expenses(ask, wish)) }
+  })
+  route('GET payments', 'user', (ask) => {
+    const wish = wishOf(ask)
+    // A project tells what was paid on its documents to whoever may see it and invoices.
+    if (wish.projectId && !documents.isOwn(ask, documents.read(ask, wish.projectId).id)) throw notFound()
+    if (!isVisible(ask.caller.rights[wish.projectId ? 'invoices' : 'incomes'])) throw forbidden()
+    return { all: list(ask, wish, payments(ask, wish)) }
+  })
+  route('GET transactions', 'user', (ask) => {
+    const wish = wishOf(ask)
+    return { found: list(ask, wish, sql`${expenses(ask, wish)} union all ${payments(ask, wish)}`) }
+  })
+
+  /** Ids of the two kinds may be equal, so the row says which it is. */
+  route('PUT transaction/:id', 'user', (ask) => {
+    const { typeId, validated } = check(row, ask.body)
+    if (!isEditable(ask.caller.rights[typeId === TransactionKind.Payment ? 'incomes' : 'expenses'])) throw forbidden()
+    if (typeId === TransactionKind.Payment) return incomeActions(house).change(ask, ask.params.id, { validated: !!validated })
+    db.run(sql`update expense set data = json_set(data, '$.validated', json(${validated ? 'true' : 'false'})) where id = ${ask.params.id} and ${mine(ask, 'expenses')}`)
+  })
+}
