@@ -80,7 +80,8 @@ export function transactions(house: House) {
     const states = billedStates(db, all.map(({ invoiceId }) => invoiceId))
     return all.map(({ clientId, accountId, categoryId, userId, ...row }) => ({
       ...row, clientName: names.client?.get(clientId!), accountName: names.account?.get(accountId!),
-      projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!), owner: names.user.get(userId), ...states.get(row.invoiceId!),
+      projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!),
+      owner: names.user.get(userId), ...states.get(row.invoiceId!),
     }))
   }
   const expensesOf = (ids: number[]) => db.all<{ id: number, user: number, data: string }>(sql`
