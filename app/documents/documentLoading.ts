@@ -50,8 +50,8 @@ const styleKeys = ['styleCode', 'styleColor', 'styleBackgroundColor', 'hideItemQ
 /** Loads a document with its lines, then what belongs to it. */
 export function documentLoading({ records, saved }: SavedDocument, loading: Loading) {
   const { flags, place, wait, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
-  const projectLoaded = ref(false)
   const loaded = ref(false)
+  const isReadable = ref(false)
   const ask = newestOnly()
 
   async function fetchProject(id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded) {
@@ -65,16 +65,16 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       const project = await shoppingListService.getShoppingItems(id, { preview: shell.fullScreen, ...style })
       if (!isNewest()) return
       take(project)
-      await loadRest(project, invoice, isNewest)
+      await Promise.all([loadRest(project, invoice, isNewest), dress(project)])
     } catch (failure) {
       if (!isNewest()) return
-      loaded.value = true
+      loaded.value = isReadable.value = true
       const { status, data } = failure as { status?: number, data?: { banned?: boolean } }
       if (records.project) return showError(failure, { retry: () => fetchProject(id, then) })
       if (status === 404 || status === 403 || data?.banned) return show404(data?.banned ? { banned: 'true' } : undefined)
       return showError(failure, { retry: () => fetchProject(id, then) })
     }
-    if (isNewest()) await finish(then)
+    if (isNewest()) finish(then)
   }
 
   function take(project: Project) {
@@ -82,7 +82,14 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     for (const line of project.items ?? []) if (isItemGroup(line) && isForm(line)) wait.start()
     saved.take(loadedDocument(project))
     if (project.currency) authPersistence.setCurrency(project.currency)
-    projectLoaded.value = true
+  }
+
+  /** An estimate is read as soon as its lines are here; an invoice also tells what was paid. */
+  async function dress(project: Project) {
+    if (!applyTemplateStyle) return
+    // A style that can't be loaded leaves the plain page.
+    await applyTemplateStyle(project).catch(() => {})
+    if (project.typeId === ProjectType.Estimate) isReadable.value = true
   }
 
   /** One that fails leaves its place empty, says so and can be tried again. */
@@ -122,11 +129,9 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     updateAmounts()
   }
 
-  async function finish(then: () => unknown) {
+  function finish(then: () => unknown) {
     const project = records.project!
-    // A style that can't be loaded leaves the plain page.
-    await applyTemplateStyle?.(project).catch(() => {})
-    loaded.value = true
+    loaded.value = isReadable.value = true
     if ([ProjectType.Estimate, ProjectType.Invoice, ProjectType.WorkJob].includes(project.typeId!)) {
       Object.assign(appContext, { activeClientId: project.clientId, activeProjectId: project.id })
     }
@@ -160,7 +165,8 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   underWait(() => fetchProject())
 
   return {
-    projectLoaded, loaded, fetchProject, onProjectLoaded,
+    /** It is here with all that belongs to it. `isReadable` may come first: until then a wait takes the presses. */
+    loaded, isReadable, fetchProject, onProjectLoaded,
     /** Reads lines and totals anew, behind what is on its way. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
     dueDate: () => records.project && computeDueDate(records.project, records.invoice, new Date()),
