@@ -2,18 +2,41 @@
 import { execSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 
+const place = 'build/install'
+const [modules, others] = ['node_modules', `${place}/node_modules`]
+
+/** The old modules change places with the new ones, and wait there until a program is built that no longer needs them. */
 export function install() {
   const wanted = readFileSync('package-lock.json', 'utf8')
-  const stamp = 'node_modules/.installed'
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
-  console.log(existsSync(stamp) ? 'Installing what has changed...' : 'Installing. The first start takes longest...')
-  // Beside the old ones, which go on until the new ones are whole: the connection may be lost meanwhile.
-  const place = 'build/install'
-  rmSync(place, { recursive: true, force: true })
-  mkdirSync(place, { recursive: true })
-  for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, `${place}/${file}`)
-  execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit', cwd: place })
-  rmSync('node_modules', { recursive: true, force: true })
-  renameSync(`${place}/node_modules`, 'node_modules')
-  writeFileSync(stamp, wanted)
+  const isIn = (folder) => existsSync(`${folder}/.installed`) && readFileSync(`${folder}/.installed`, 'utf8') === wanted
+  if (isIn(modules)) return
+  if (!isIn(others)) {
+    console.log(existsSync(`${modules}/.installed`) ? 'Installing what has changed...' : 'Installing. The first start takes longest...')
+    forgetOldModules()
+    mkdirSync(place, { recursive: true })
+    for (const file of ['package.json', 'package-lock.json']) copyFileSync(file, `${place}/${file}`)
+    try {
+      execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit', cwd: place })
+      writeFileSync(`${others}/.installed`, wanted)
+    } catch (failure) {
+      // Half of them could fill the disk of the program that goes on.
+      forgetOldModules()
+      throw failure
+    }
+  }
+  changePlaces()
 }
+
+function changePlaces() {
+  const aside = `${place}/aside`
+  if (existsSync(modules)) renameSync(modules, aside)
+  renameSync(others, modules)
+  if (existsSync(aside)) renameSync(aside, others)
+}
+
+/** For the old program, when no new one could be built. */
+export function bringBackOldModules() {
+  if (existsSync(others)) changePlaces()
+}
+
+export const forgetOldModules = () => rmSync(place, { recursive: true, force: true })

@@ -1,15 +1,16 @@
 // npm start: installs and builds what is missing, then serves application and API on one port.
 import { existsSync } from 'node:fs'
 import { build } from './build.js'
-import { install } from './install.js'
+import { bringBackOldModules, install } from './install.js'
 
 process.chdir(`${import.meta.dirname}/..`)
 try {
   install()
-  await build()
+  build()
 } catch (failure) {
-  // Without a connection, for one.
+  // Without a connection, memory or room on the disk, for one.
   if (!existsSync('build/stamp')) throw failure
+  bringBackOldModules()
   console.error(`The new version could not be made ready, so the one before goes on. ${failure.message}`)
 }
 await import('../build/server/main.js')

@@ -1,5 +1,6 @@
 // npm test: types, style and unit tests; then the built product in a real browser.
 import { spawn } from 'node:child_process'
+import { build } from './build.js'
 import { install } from './install.js'
 import { startProduct } from './product.js'
 
@@ -23,6 +24,8 @@ try {
   await run('npm run check --silent')
   process.env.CHROMIUM = findBrowser()
   await run('npx vitest run --reporter=minimal')
+  // What can't be built fails here: the product itself would go on with the build before.
+  build()
   product = await startProduct()
   await run('npx vitest run --reporter=minimal --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data })
 } catch (failure) {
