@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync } from 'node:fs'
 import { Agent, request } from 'node:http'
 import { connect, type AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { crc32, deflateSync } from 'node:zlib'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -112,6 +113,8 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
   for (const name of [...kept(), String(id)]) mkdirSync(join(folder, name))
   files(db, folder)
   expect(readdirSync(folder)).toEqual(kept())
+  mkdirSync(join(folder, '70'))
+  expect(await files(db, folder).keep(Readable.from(['newer than the backup']))).toBe(71)
 })
 
 test('files that find no room are refused, and hold up neither sign-ins nor the next request of their connection', async () => {

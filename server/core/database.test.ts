@@ -31,8 +31,8 @@ test('parts of a change can fail by themselves, and the files are for their owne
 test('one server alone writes into a folder, and a damaged file is named', () => {
   const data = emptyFolder()
   const first = openDatabase(data)
-  expect(() => openDatabase(data)).toThrow(/bildora.sqlite: database is locked/)
+  expect(() => openDatabase(data)).toThrow('Another Bildora uses this folder')
   first.close()
   writeFileSync(join(data, 'bildora.sqlite'), 'No database'.repeat(100))
-  expect(() => openDatabase(data)).toThrow(/bildora.sqlite: file is not a database/)
+  expect(() => openDatabase(data)).toThrow(/damaged.*bildora.sqlite/)
 })
