@@ -92,14 +92,13 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   let movesOn = false
   async function updateStatus(status: Status) {
+    movesOn = true
     if (status === Done || status === InProgress) {
-      movesOn = true
       await underWait(() => formStands(records.project!))
       broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
       await new Promise<void>((ready) => onReady(ready))
-      movesOn = false
     }
-    await applyStatus(status)
+    await applyStatus(status).finally(() => { movesOn = false })
   }
 
   /** `quietly`: the client goes on to the payment, and reads there how it ended. */
@@ -145,7 +144,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   return {
     updateStatus, acceptEstimate, deleteProject, back,
-    /** The form is saving the position for a new status. */
+    /** A new status is on its way: the form is saving the position for it, or what was kept back goes first. */
     movesOn: () => movesOn,
     jobStatusItems: items([Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced], { [Done]: isOnlyAt }),
     materialListStatusItems: items([Draft, ToOrder, Ordered, Delivered, Blocked, Canceled],

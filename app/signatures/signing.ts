@@ -63,8 +63,7 @@ export function signing(view: { base: SigningBase, project: Project }) {
     return confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMCONTSIGNMISS'), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
   }
 
-  /** Answers whether it is frozen as the client has read it. */
-  const freeze = () => view.base.whenStored(async () => {
+  async function freeze(): Promise<boolean> {
     try {
       await underWait(view.base.freeze)
       return true
@@ -72,25 +71,26 @@ export function signing(view: { base: SigningBase, project: Project }) {
       showError(failure)
       return false
     }
-  })
+  }
 
   async function signClient(signed = () => {}, pays = false) {
     const { project } = view
     if (project.signClient?.scrubId) return
     analyticsService.sendEvent('show-sign-client')
     if (!await isContractorReady(project)) return
-    if (!project.isFrozen) {
-      const isSure = shell.preview || await confirm({
-        caption: res('QV.CONFIRM'), msg: res('SIGN.FREEZE'), yesText: 'QV.SAVE', noText: 'QV.CANCEL',
+    const isSure = project.isFrozen || shell.preview || await confirm({
+      caption: res('QV.CONFIRM'), msg: res('SIGN.FREEZE'), yesText: 'QV.SAVE', noText: 'QV.CANCEL',
+    })
+    if (!isSure) return
+    await view.base.whenStored(async () => {
+      if (!project.isFrozen && !await freeze()) return
+      if (!isSignable(project)) return console.error(`Cannot open client's signature with status: ${project.status}`)
+      openPad('scrub-client', async () => {
+        const { typeId, status } = project
+        const canBeAccepted = typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse
+        if (canBeAccepted && status !== Status.Accepted && status !== Status.Paid) view.base.acceptEstimate({ quietly: pays })
+        signed()
       })
-      if (!isSure || !await freeze()) return
-    }
-    if (!isSignable(project)) return console.error(`Cannot open client's signature with status: ${project.status}`)
-    openPad('scrub-client', async () => {
-      const { typeId, status } = project
-      const canBeAccepted = typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse
-      if (canBeAccepted && status !== Status.Accepted && status !== Status.Paid) view.base.acceptEstimate({ quietly: pays })
-      signed()
     })
   }
 

@@ -209,11 +209,11 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
       const isOther = (field: 'customQuantity' | 'customPrice') => !(field in change) && stored[field] !== line[field]
       if (!typed.has(id) && (isOther('customQuantity') || isOther('customPrice'))) await loading.fetchProject()
     } catch (failure) {
-      isRefused = true
+      refused.add(id)
       // The next version has a line of its own for it.
       if (isOutdated(failure)) typed.delete(id)
       await failed(failure, async (next) => {
-        isRefused = false
+        refused.delete(id)
         if (next) typed.set(next.id, change)
         await storeLine(next?.id ?? id)
         // The line may have been loaded anew meanwhile, and the total with it.
@@ -239,12 +239,13 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     writes.flush()
   })
 
-  let isRefused = false
+  /** Lines whose last change was refused: the user has read why. */
+  const refused = new Set<ShoppingItem['id']>()
   editing.linesAreStoredBy(async () => {
-    isRefused = false
+    refused.clear()
     storeTyped()
     await new Promise<void>((written) => { writes.run(written, Symbol('all written')) })
-    return !isRefused
+    return !refused.size
   })
 
   /** Stores what was changed in a line of the list; numbers, which change with each key, after a pause or when their field is left. */
