@@ -78,6 +78,10 @@ export function answerEvents() {
   on('show-template', loadThen(() => import('./templates/showTemplate'),
     ({ showTemplate }, { answer, ...request }) => { showTemplate(request).then(answer) }))
   on('show-template-builder', loadThen(() => import('./templates/templateBuilder'), ({ showTemplateBuilder }, { project }) => { showTemplateBuilder(project) }))
+  const entries = () => import('./agenda/showEntry')
+  on('show-agenda-event', loadThen(entries, ({ showAgendaEvent }, request) => showAgendaEvent(request)))
+  on('show-work-log', loadThen(entries, ({ showWorkLog }, request) => showWorkLog(request)))
+  on('open-work-log', loadThen(() => import('./calendar/workLogEdition'), ({ workLogEditionOnId }, id) => workLogEditionOnId(id!)))
   on('share-url', loadThen(() => import('./core/navigation/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }
 

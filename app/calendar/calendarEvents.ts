@@ -2,7 +2,7 @@ import type { AgendaItem } from '../../model/agenda'
 import type { Client } from '../../model/client'
 import type { WorkLog } from '../../model/timesheet'
 
-interface EntryOptions {
+export interface EntryOptions {
   /** The caller decided on the job, or on the client: the form only shows it. */
   readOnlyProject?: boolean
   readOnlyClient?: boolean

@@ -3,16 +3,34 @@ import { deepClone } from '../../model/objects'
 import { handleError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
+import { createOnce } from '../core/records/createOnce'
 import './calendarEvents'
 import { timesheetService } from './timesheetService'
 
+type Options = Events['show-work-log']['options']
+
+function changed() {
+  broadcast('refresh-focused')
+  broadcast('timesheet/changed')
+}
+
+/** Opens the popup for new hours; `done` gets them once they are stored. */
+export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown, options?: Options) {
+  const once = createOnce()
+  async function save(edited: WorkLog) {
+    await underWait(() => once((requestKey) => timesheetService.postWorkLog(edited, requestKey))).catch(handleError)
+    changed()
+    done?.(edited)
+  }
+  broadcast('show-work-log', { workLog, options, save })
+}
+
 /** Opens stored hours in the popup; `done` runs after they were saved or deleted. */
-export function workLogEdition(log: WorkLog, done?: () => void, options?: Events['show-work-log']['options']) {
+export function workLogEdition(log: WorkLog, done?: () => void, options?: Options) {
   const change = (request: (edited: WorkLog) => Promise<unknown>) => async (edited: WorkLog) => {
     if (!edited.id) return
     await underWait(() => request(edited)).catch(handleError)
-    broadcast('refresh-focused')
-    broadcast('timesheet/changed')
+    changed()
     done?.()
   }
   broadcast('show-work-log', {
@@ -23,5 +41,5 @@ export function workLogEdition(log: WorkLog, done?: () => void, options?: Events
 /** The timer that the attention list names. */
 export async function workLogEditionOnId(workLogId: number | string) {
   const logs = await underWait(() => timesheetService.getWorkLog({ workLogId })).catch(() => [])
-  if (logs.length === 1) workLogEdition(logs[0])
+  if (logs.length === 1) workLogEdition(logs[0], () => broadcast('refresh'))
 }

@@ -9,13 +9,25 @@ import { res, type TextKey } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 
+export interface ProjectPickerOptions {
+  typeIds?: ProjectType[]
+  /** The choice until now. */
+  project?: { id?: Project['id'] }
+  /** The document that a new project or job is made for; it becomes a part of it. */
+  parentProject?: Project
+  showClear?: boolean
+  showCreateProject?: boolean
+  showCreateJob?: boolean
+  /** Stores the appointment that a new job is for, and answers its id; nothing when that was refused. */
+  agendaId?: () => Promise<number | undefined>
+}
+/** `created`: the project or job was made there. */
+export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId'>>, created?: boolean }
+
 declare module '../core/events' {
   interface Events {
-    /** `created`: the project was made there, with the document as its child; an empty record for "none". */
-    'select-project': {
-      typeIds: ProjectType[], parentProject?: Project, showCreateProject?: boolean
-      answer: (choice?: { project: Partial<Pick<Project, 'id' | 'name'>>, created?: boolean }) => void
-    }
+    /** An empty record for "none". */
+    'select-project': ProjectPickerOptions & { answer: (choice?: ProjectChoice) => void }
   }
 }
 

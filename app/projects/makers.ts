@@ -1,4 +1,3 @@
-import type { Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { isVisible } from '../../model/accessRights'
 import { analyticsService } from '../core/device/analytics'
@@ -7,6 +6,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
+import type { ProjectChoice, ProjectPickerOptions } from '../documents/documentParties'
 import EstimateMaker from './EstimateMaker.vue'
 import InvoiceMaker from './InvoiceMaker.vue'
 import { makerService, type InvoiceMakerOptions, type MakerOptions } from './makerService'
@@ -32,18 +32,7 @@ export const showEstimateMaker = (options: MakerOptions) =>
 export const showProjectMaker = (options: { parentProjectId: number }) =>
   askDialog<number>(ProjectMaker, { title: res('PROJECT.MAKER'), props: { sourceId: options.parentProjectId } })
 
-export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name'>>, created?: boolean }
-export interface PickerOptions {
-  typeIds?: ProjectType[]
-  /** The choice until now. */
-  project?: Pick<Project, 'id'>
-  /** The document that a new project or job is made for; it becomes a part of it. */
-  parentProject?: Project
-  showCreateProject?: boolean
-  showCreateJob?: boolean
-}
-
 /** Lets the user choose a job or project, or make one; an empty record for "Clear Selection", nothing for "Cancel". */
-export const selectProject = (options: PickerOptions = {}) => askDialog<ProjectChoice>(ProjectPicker, {
+export const selectProject = (options: ProjectPickerOptions = {}) => askDialog<ProjectChoice>(ProjectPicker, {
   title: res(options.typeIds?.includes(ProjectType.Invoice) ? 'BD.SELINVOICE' : 'BD.SELJOBPROJECT'), props: options, scrollOff: true,
 })

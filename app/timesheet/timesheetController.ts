@@ -6,14 +6,13 @@ import { isPaused, type WorkLog } from '../../model/timesheet'
 import { calendarBase, takeOpened } from '../calendar/calendarBase'
 import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
 import { timesheetService } from '../calendar/timesheetService'
-import { workLogEdition } from '../calendar/workLogEdition'
+import { newWorkLog, workLogEdition } from '../calendar/workLogEdition'
 import { pause, resume } from '../calendar/workTime'
 import { authPersistence } from '../core/device/authPersistence'
-import { handleError, showError } from '../core/dialogs/errors'
+import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast, hasListener, on } from '../core/events'
+import { hasListener, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
-import { createOnce } from '../core/records/createOnce'
 import { getUserProfile } from '../core/user/profile'
 
 const halfAnHour = 1800
@@ -40,16 +39,13 @@ export function timesheetController() {
       ...!isToday && { durationSec: halfAnHour, endDate: addSeconds(start, halfAnHour).toISOString() },
       impersonateUserId: userId ?? base.shown?.userId,
     }
-    const once = createOnce()
-    async function save(edited: WorkLog) {
-      await underWait(() => once((requestKey) => timesheetService.postWorkLog(edited, requestKey))).catch(handleError)
+    newWorkLog(workLog, (edited) => {
       if (!edited.projectId) {
         authPersistence.setUserValue(lastClient, edited.clientId)
         authPersistence.setUserValue(lastService, edited.productMappingId)
       }
-      await base.changed()
-    }
-    broadcast('show-work-log', { workLog, save })
+      base.reload()
+    })
   }
 
   async function editItem(item: WorkLog, { pauseResume = false } = {}) {

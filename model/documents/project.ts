@@ -57,7 +57,7 @@ export type Project = v.InferOutput<typeof projectRecord>
 /** A document as lists tell it. */
 export interface ProjectListEntry extends Pick<Project,
   'shareId' | 'typeId' | 'status' | 'statusModifiedOn' | 'name' | 'customType' | 'parentProjectId' | 'parentProjectName' |
-  'isFrozen' | 'issueDate' | 'createdOn' | 'owner'
+  'isFrozen' | 'issueDate' | 'createdOn' | 'owner' | 'clientId' | 'propertyId'
 > {
   id: number
   clientName?: string | null

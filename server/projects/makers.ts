@@ -126,9 +126,10 @@ export function makers(house: House) {
     if (typeId === ProjectType.Invoice && source) return readDocument(house, ask, invoiceOf(ask, source.project))
     if (typeId !== ProjectType.WorkJob && typeId !== ProjectType.Project) throw new Refusal(400, 'invalid', 'typeId')
 
-    const { name, clientId, propertyId } = source?.project ?? {}
-    const parts = { clientId, propertyId }
-    const made = makeDocument(house, ask, { ...parts, typeId, name, agendaId: wish.agendaId })
+    const appointment = wish.agendaId ? house.agenda.own(ask, wish.agendaId).entry : undefined
+    const { clientId, propertyId } = source?.project ?? appointment ?? {}
+    const name = source?.project.name ?? appointment?.title
+    const made = makeDocument(house, ask, { clientId, propertyId, typeId, name, agendaId: appointment?.id })
     if (source) noteEvent(db, made, sources[source.project.typeId!] ?? DocumentEvent.JobSource, source.project.id)
     if (source && wish.sourceAsChild) documents.put(documents.current(ask, sourceId).id, { parentProjectId: made })
     if (source) makeJobs(ask, source.project, made, wish.selectedItemIds ?? [])

@@ -43,6 +43,8 @@ export function datePicker(request: DatePickerRequest) {
     onChange(value, tab) {
       if (tab === 'to') picked.to = request.onDateChangeTo?.(value, tab) ?? value
       else picked.date = request.onDateChange?.(value, tab) ?? value
+      // The caller may have moved the end along with the start.
+      if (tab !== 'to') model.to = picked.to
       if (request.format === 'month') request.ok?.(picked)
     },
   })

@@ -76,7 +76,7 @@ export function dateTimePickerController(options: DatePickerOptions) {
   }
 
   return reactive({
-    format, value, pickerActiveTab, pickerType, timePickerInc,
+    format, value, to, pickerActiveTab, pickerType, timePickerInc,
     setPickerActiveTab, setDatePickerType, setTimePickerType, toggleTimePickerInc,
     delete: options.delete, cancel: options.cancel, ok: options.ok,
   })

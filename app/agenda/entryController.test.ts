@@ -1,0 +1,83 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
+import type { CalendarEntry } from '../calendar/calendarView'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { askWhatToDelete } from './appointments'
+import { entryController } from './entryController'
+import { endOf, setDuration, setEnd, setPause } from './entryTimes'
+
+const at = (time: string) => new Date(`2026-10-15T${time}`)
+const clock = (date: Date) => date.toTimeString().slice(0, 5)
+beforeEach(() => { vi.useFakeTimers({ now: at('10:41:20') }) })
+afterEach(() => { vi.useRealTimers() })
+
+const scope = effectScope()
+function popupOf(entry: CalendarEntry, { isAgenda = false, save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => sent) } = {}) {
+  const close = vi.fn()
+  return { view: scope.run(() => entryController({ entry, isAgenda, save, remove: vi.fn() }, close))!, save, close }
+}
+
+test.each([
+  ['clock-in begins at the minute', {}, 'start', { startDate: at('10:41:00').toISOString(), durationSec: null }],
+  ['clock-out pays no pause', { id: 1, startDate: at('08:04:00'), pauseDurationSec: 900 }, 'stop', { durationSec: 142 * 60, pauseDurationSec: 900 }],
+  ['a young timer counts to the second', { id: 1, startDate: at('10:40:00') }, 'stop', { durationSec: 80 }],
+  ['one that was forgotten ends after a day', { id: 1, startDate: at('08:00:00').getTime() - 30 * 3_600_000, pauseDurationSec: 600 }, 'stop', { durationSec: 85_800 }],
+  ['a pause ends and the timer goes on', { id: 1, startDate: at('08:00:00'), pauseDurationSec: 60, lastPauseDate: at('10:31:20') }, 'resume',
+    { durationSec: null, pauseDurationSec: 660, lastPauseDate: null }],
+])('%s', async (_, entry, step, stored) => {
+  const { view, save, close } = popupOf(entry)
+  expect(view.step).toBe(step)
+  await view.act()
+  expect(save.mock.calls[0][0]).toMatchObject(stored)
+  expect(close).toHaveBeenCalledOnce()
+})
+
+test('work, pause and end stay consistent however they are corrected', () => {
+  const log: CalendarEntry = { id: 1, startDate: at('09:00:00'), durationSec: 8 * 3600 }
+  setPause(log, 1800, new Date())
+  expect([log.durationSec, clock(endOf(log, false))]).toEqual([7.5 * 3600, '17:00'])
+  setEnd(log, at('17:30:00'), false)
+  expect(log.durationSec).toBe(8 * 3600)
+  setDuration(log, 3600)
+  expect(clock(endOf(log, false))).toBe('10:30')
+
+  // Given an end, a timer that pauses has finished: the pause counts up to it.
+  const { view } = popupOf({ id: 2, startDate: at('09:00:00'), pauseDurationSec: 600, lastPauseDate: at('10:00:00') })
+  setEnd(view.entry, at('10:20:00'), false)
+  expect([view.step, view.entry]).toMatchObject(['save', { durationSec: 3000, pauseDurationSec: 1800, lastPauseDate: null }])
+})
+
+test('what is refused stays open as it was typed, and other actions leave a timer alone', async () => {
+  const save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => sent).mockRejectedValueOnce({ status: 500 })
+  const { view, close } = popupOf({ id: 1, startDate: at('08:00:00') }, { save })
+  view.entry.comment = 'North side'
+  await view.act()
+  expect([close.mock.calls.length, view.step, view.isChanged()]).toEqual([0, 'stop', true])
+  await view.more[0].callback!()
+  expect(save.mock.lastCall![0]).toMatchObject({ comment: 'North side', durationSec: null })
+  expect(close).toHaveBeenCalledOnce()
+})
+
+test('a new appointment takes half an hour and can last no less than a minute; stored by an action, it is not made twice', async () => {
+  const save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => ({ ...sent, id: 7 }))
+  const { view } = popupOf({ startDate: at('10:07:00') }, { isAgenda: true, save })
+  expect([view.entry.durationSec, view.canSave, view.isChanged()]).toEqual([1800, true, true])
+  view.entry.durationSec = 30
+  expect(view.canSave).toBe(false)
+  view.entry.durationSec = 60
+  await view.keep()
+  expect([view.entry.id, view.isChanged()]).toEqual([7, false])
+})
+
+test('a question about a series or a job that is put away deletes nothing', async () => {
+  for (const item of [{ serieId: 4 }, { projectId: 3 }]) {
+    const asked = askWhatToDelete(item)
+    endPopup(popup.shown!.close)
+    expect(await asked).toBeUndefined()
+    const again = askWhatToDelete(item)
+    endPopup(popup.shown!.buttons[0].act)
+    expect(await again).toEqual({ serie: true, job: 'projectId' in item })
+  }
+  expect(await askWhatToDelete({ id: 1 })).toEqual({ serie: false, job: false })
+})

@@ -1,0 +1,170 @@
+import { computed, reactive, ref } from 'vue'
+import { isEditable } from '../../model/accessRights'
+import { longestSpan, RepeatFrequency, type AgendaItem } from '../../model/agenda'
+import { addDays, diffSec, isValid } from '../../model/dates/dates'
+import { deepClone } from '../../model/objects'
+import { hasEnd, isPaused } from '../../model/timesheet'
+import type { CalendarEntry } from '../calendar/calendarView'
+import type { EntryOptions } from '../calendar/calendarEvents'
+import { useNow } from '../calendar/now'
+import { newWorkLog } from '../calendar/workLogEdition'
+import { pause, resume } from '../calendar/workTime'
+import { clientService } from '../client/clientService'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener } from '../core/events'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { sendAppointment } from './appointments'
+import { floored, halfAnHour, stop } from './entryTimes'
+import { lastReminders } from './reminders'
+
+export interface EntryRequest {
+  /** An appointment or hours. */
+  entry: CalendarEntry
+  isAgenda: boolean
+  options?: EntryOptions
+  /** Both show themselves why they failed. `save` may answer what is stored, `remove` false when it asked and nothing was deleted. */
+  save: (entry: CalendarEntry, silent: boolean) => unknown
+  remove: (entry: CalendarEntry) => unknown
+}
+
+/** An entry with what every entry has. */
+function complete(given: CalendarEntry, isAgenda: boolean): CalendarEntry {
+  const entry = deepClone(given)
+  const known = new Date(entry.startDate ?? NaN)
+  const start = isValid(known) ? known : floored(new Date(), isAgenda)
+  const userId = entry.userId ?? entry.impersonateUserId ?? authPersistence.getUserId()
+  const sinceStart = entry.endDate ? diffSec(new Date(entry.endDate), start) : undefined
+  Object.assign(entry, {
+    startDate: (entry.id || isAgenda ? start : floored(start, false)).toISOString(),
+    impersonateUserId: entry.impersonateUserId ?? userId,
+    durationSec: entry.durationSec ?? sinceStart ?? (isAgenda ? halfAnHour : null),
+  })
+  if (!isAgenda) return entry
+  return {
+    ...entry, assignee: entry.assignee ?? (entry.assigneeGroupId ? null : userId),
+    reminders: entry.reminders ?? (entry.clientId && !entry.id ? lastReminders() : null),
+    frequency: entry.frequency ?? RepeatFrequency.None, repeatInterval: entry.repeatInterval ?? 1,
+    repeatUntil: entry.repeatUntil ?? addDays(start, 2).toISOString(),
+  }
+}
+
+/** The one popup for appointments and hours. The form changes `entry`; it closes when that is stored. */
+export function entryController({ entry: given, isAgenda, options = {}, save, remove }: EntryRequest, close: () => void) {
+  const profile = getUserProfile()
+  const now = useNow(15_000)
+  const entry = reactive(complete(given, isAgenda)) as CalendarEntry
+  const before = ref(JSON.stringify(entry))
+  const isReadOnly = !!entry.deleted || !isEditable(isAgenda ? profile.agenda : profile.timesheet, entry, authPersistence.getUserId())
+
+  /** What the main button does. A timer that was given an end has finished. */
+  const step = computed(() => {
+    if (isReadOnly) return 'close'
+    if (isAgenda || hasEnd(entry)) return 'save'
+    return isPaused(entry) ? 'resume' : entry.id ? 'stop' : 'start'
+  })
+  const canSave = computed(() => {
+    if (!isAgenda && !hasEnd(entry)) return true
+    const isLong = entry.durationSec! >= (isAgenda ? 60 : 1) && entry.durationSec! <= longestSpan
+    return isLong && (!entry.frequency || entry.repeatInterval! > 0)
+  })
+
+  /** Answers what is stored, or nothing when it was refused: then all that was typed stays. */
+  async function store(silent = !!options.readOnlyClient, change?: (sent: CalendarEntry) => void) {
+    const sent = deepClone(entry)
+    change?.(sent)
+    try {
+      const saved = await save(sent, silent) as CalendarEntry | undefined
+      return { ...sent, ...saved?.id && { id: saved.id } }
+    } catch {
+      return undefined // It has been shown.
+    }
+  }
+  async function storeAndClose(...change: Parameters<typeof store>) {
+    const stored = isReadOnly ? entry : await store(...change)
+    if (stored) close()
+    return stored
+  }
+
+  /** Stores it and goes on editing; a new one has its id from then on. */
+  async function keep() {
+    const stored = await store(true)
+    if (!stored) return undefined
+    entry.id = stored.id
+    before.value = JSON.stringify(entry)
+    return stored
+  }
+
+  const steps = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, now.value) }
+  const act = () => storeAndClose(undefined, steps[step.value as keyof typeof steps])
+
+  /** Another record begins with this one, once it is stored. A timer goes on as it was. */
+  const then = (next: (stored: CalendarEntry) => unknown) => async () => {
+    const stored = await storeAndClose(true)
+    if (stored) next(stored)
+  }
+  const whose = ({ assignee, userId, impersonateUserId }: CalendarEntry) => assignee ?? userId ?? impersonateUserId
+  const document = ({ clientId, propertyId }: CalendarEntry) => ({ project: { clientId, propertyId } })
+  const isStored = () => isAgenda && !!entry.id
+
+  const more = [
+    {
+      label: res('CLIENT.AGENDAEVENT'), visible: () => !isAgenda && isEditable(profile.agenda),
+      callback: then((log) => broadcast('show-agenda-event', {
+        agenda: { title: '', userId: whose(log), clientId: log.clientId, propertyId: log.propertyId, projectId: log.projectId } as AgendaItem,
+      })),
+    },
+    {
+      label: res('QV.CREATEWORKLOG'), visible: () => isAgenda && isEditable(profile.timesheet),
+      callback: then((item) => newWorkLog({
+        userId: whose(item), clientId: item.clientId, propertyId: item.propertyId, projectId: item.projectId,
+        startDate: item.startDate, durationSec: item.durationSec, comment: item.comment || item.title,
+      })),
+    },
+    {},
+    {
+      label: res('QV.CREATEESTIMATE'), visible: () => isStored() && isEditable(profile.estimates) && hasListener('new-estimate'),
+      callback: then((item) => broadcast('new-estimate', document(item))),
+    },
+    {
+      label: res('QV.CREATEINVOICE'), visible: () => isStored() && isEditable(profile.invoices) && hasListener('new-invoice'),
+      callback: then((item) => broadcast('new-invoice', document(item))),
+    },
+    {},
+    {
+      label: res('BD.SENDAPPOINTMENT'), visible: () => isStored() && !!entry.clientId,
+      callback: () => underWait(() => clientService.getClient(entry.clientId))
+        .then((client) => sendAppointment(entry as AgendaItem, client), showError),
+    },
+    {},
+    { label: res('QV.DELETE'), visible: () => !!entry.id && !isReadOnly, getClass: () => ({ danger: true }), callback: drop },
+  ]
+
+  async function drop() {
+    const isGone = await Promise.resolve(remove(entry)).then((answer) => answer !== false, () => false)
+    if (isGone) close()
+  }
+
+  /** The client chooses or confirms the time. The link is sent for what is stored, which then has the time that was picked. */
+  async function sendScheduleLink() {
+    const stored = await keep()
+    if (stored) broadcast('send-schedule-link', {
+      agenda: stored as AgendaItem,
+      onChange: (time) => Object.assign(entry, { startDate: time.startDate, durationSec: time.durationSec }),
+      onSend() {
+        close()
+        broadcast('refresh')
+      },
+    })
+  }
+
+  return reactive({
+    entry, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
+    isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
+    canPause: () => step.value === 'stop',
+    pause: () => storeAndClose(true, (log) => pause(log)),
+  })
+}
+export type EntryView = ReturnType<typeof entryController>

@@ -1,0 +1,23 @@
+import { ReminderType, type Reminder } from '../../model/agenda'
+import { authPersistence } from '../core/device/authPersistence'
+
+const { FirstReminder, SecondReminder } = ReminderType
+/** A day and half an hour before. */
+const offsets = { [FirstReminder]: -86_400, [SecondReminder]: -1800 }
+export const reminderTypes = [FirstReminder, SecondReminder]
+
+const lastKey = (typeId: ReminderType) => `LastReminder-${typeId}`
+const build = (typeId: ReminderType): Reminder => ({ typeId, offsetSec: offsets[typeId] })
+
+type Reminders = Reminder[] | null | undefined
+export const hasReminder = (reminders: Reminders, typeId: ReminderType) => !!reminders?.some((one) => one.typeId === typeId)
+
+/** Each kind stands there once at most. */
+export function switchReminder(reminders: Reminders, typeId: ReminderType, isOn: boolean) {
+  const others = (reminders ?? []).filter((one) => one.typeId !== typeId)
+  return isOn ? [...others, build(typeId)] : others
+}
+
+/** The next appointment begins with what was chosen last. */
+export const rememberReminder = (typeId: ReminderType, isOn: boolean) => authPersistence.setUserValue(lastKey(typeId), isOn || '')
+export const lastReminders = () => reminderTypes.filter((typeId) => authPersistence.getValue(lastKey(typeId))).map(build)

@@ -1,0 +1,60 @@
+import type { AgendaItem } from '../../model/agenda'
+import type { WorkLog } from '../../model/timesheet'
+import { agendaService } from '../calendar/agendaService'
+import type { CalendarEntry } from '../calendar/calendarView'
+import { clientService } from '../client/clientService'
+import { analyticsService } from '../core/device/analytics'
+import { askDialog } from '../core/dialogs/dialogs'
+import { handleError, showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import type { Events } from '../core/events'
+import { createOnce } from '../core/records/createOnce'
+import { res, type TextKey } from '../core/texts/texts'
+import { askWhatToDelete, offerToSend } from './appointments'
+import type { EntryRequest } from './entryController'
+import EntryPopup from './EntryPopup.vue'
+
+const show = (title: TextKey, request: EntryRequest) =>
+  askDialog<void>(EntryPopup, { title: res(title), props: { request }, extraClasses: 'entry-popup' })
+
+export function showWorkLog({ workLog, options, save, delete: remove }: Events['show-work-log']) {
+  show('TS.WORKLOG', {
+    entry: workLog as CalendarEntry, isAgenda: false, options,
+    save: (log, silent) => save?.(log as WorkLog, silent), remove: (log) => remove?.(log as WorkLog),
+  })
+}
+
+/** Callers that don't store appointments by themselves hear what became of them. */
+export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSerie, deleteJob, ...own }: Events['show-agenda-event']) {
+  const once = createOnce()
+
+  async function save(item: AgendaItem, silent?: boolean) {
+    const saved = await underWait(() =>
+      (item.id ? agendaService.updateAgenda(item) : once((requestKey) => agendaService.postAgenda(item, requestKey)))).catch(handleError)
+    onSaved?.(saved)
+    if (!silent && saved.clientId) offer(saved)
+    return saved
+  }
+  async function offer(item: AgendaItem) {
+    try {
+      const client = await underWait(() => clientService.getClient(item.clientId))
+      if (client.email || client.tel1) await offerToSend(item, client)
+    } catch (failure) {
+      showError(failure)
+    }
+  }
+
+  async function remove(item: AgendaItem) {
+    const isKnown = deleteSerie !== undefined || deleteJob !== undefined
+    const what = isKnown ? { serie: deleteSerie, job: deleteJob } : await askWhatToDelete(item)
+    if (!what) return false
+    await underWait(() => agendaService.deleteAgenda(item, what.serie, what.job)).catch(handleError)
+    onDeleted?.()
+  }
+
+  analyticsService.sendEvent('show-agenda-event')
+  show('AG.EVENT', {
+    entry: agenda as CalendarEntry, isAgenda: true, options,
+    save: (item, silent) => (own.save ?? save)(item as AgendaItem, silent), remove: (item) => (own.delete ?? remove)(item as AgendaItem),
+  }).then(() => analyticsService.sendEvent('close-agenda-event'))
+}
