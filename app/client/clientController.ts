@@ -4,6 +4,7 @@ import { ClientStatus, type Client } from '../../model/client'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { broadcast, hasListener } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
+import { updateTitle } from '../core/navigation/head'
 import { navigateTo } from '../core/navigation/navigation'
 import { hasScreen } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
@@ -25,6 +26,7 @@ export function clientController() {
     right: () => getUserProfile().clients, deleteCaption: 'CLIENTS.DELETE',
   })
 
+  watch(() => view.record?.name, (name) => updateTitle(name))
   watch(() => view.record?.id, (active) => { appContext.activeClientId = active }, { immediate: true })
   onScopeDispose(() => { appContext.activeClientId = undefined })
 

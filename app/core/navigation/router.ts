@@ -65,6 +65,8 @@ export const screen = shallowReactive({
   key: 0,
   /** Whether a step back led here, the browser's or that of a screen's back arrow. */
   cameBack: false,
+  /** The path of the one before. */
+  left: '',
 })
 
 /** Set just before a screen's back arrow navigates. The browser's own steps back are recognised by its history. */
@@ -115,7 +117,7 @@ router.afterEach((to, from, failure) => {
   }
   const steppedBack = noteShown()
   if (!keepsScreen(to, from)) {
-    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack: isPressed || steppedBack })
+    Object.assign(screen, { route: markRaw(to), key: screen.key + 1, cameBack: isPressed || steppedBack, left: from.path })
   }
 })
 
