@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newAccount, open, openIn, password, person, phone } from './browser'
+import { asker, member, newAccount, open, openIn, password, person, phone } from './browser'
 
 test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
   const email = await newAccount()
@@ -20,6 +20,30 @@ test('without a connection the page says so and keeps what was typed; it goes ou
   await toast.waitFor({ state: 'detached' })
   await dialog.getByRole('button', { name: 'Sign In' }).click()
   await page.getByRole('navigation', { name: 'Menu' }).getByText(email).waitFor()
+})
+
+test('prices that are typed without a connection stay, are spoken of once, hold one back from leaving, and arrive with it', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const { id } = await ask('POST', 'project', { typeId: 0, items: ['Deck', 'Rail'].map((customName) => ({ customName, customQuantity: 1, customPrice: 103 })) })
+  const page = await openIn(await member(undefined, { email }), `/estimate/${id}`)
+  const price = (name: string) => page.getByRole('listitem').filter({ hasText: name }).getByLabel('Price')
+  await price('Deck').waitFor()
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
+  await price('Deck').fill('115')
+  const message = page.getByRole('dialog', { name: 'Error' })
+  await message.getByRole('button', { name: 'Cancel' }).click()
+  await price('Rail').fill('12')
+  await price('Rail').press('Tab')
+  await page.getByRole('link', { name: 'Clients' }).click()
+  await message.getByRole('button', { name: 'Stay' }).click()
+  expect([await price('Deck').inputValue(), await message.count()]).toEqual(['115.00', 0])
+
+  await page.context().setOffline(false)
+  await expect.poll(async () => (await ask('GET', `shoppingitem?projectId=${id}`)).items).toMatchObject([{ customPrice: 115 }, { customPrice: 12 }])
+  await page.waitForLoadState('networkidle')
+  expect([await price('Deck').inputValue(), await price('Rail').inputValue()]).toEqual(['115.00', '12.00'])
 })
 
 test('a page that did not come is not marked in the phone bar', async () => {

@@ -36,6 +36,8 @@ interface Loading {
   flags: LoadFlags
   place: DocumentPlace
   wait: ImageWaits
+  /** Stores what was kept back. */
+  sendRest: () => Promise<unknown>
   /** Lets what is on its way end, so that an older document never comes back. */
   beforeChanging: (step: () => unknown) => Promise<unknown>
   updateAmounts: () => unknown
@@ -49,7 +51,7 @@ const styleKeys = ['styleCode', 'styleColor', 'styleBackgroundColor', 'hideItemQ
 
 /** Loads a document with its lines, then what belongs to it. */
 export function documentLoading({ records, saved }: SavedDocument, loading: Loading) {
-  const { flags, place, wait, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
+  const { flags, place, wait, sendRest, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
   const loaded = ref(false)
   const isReadable = ref(false)
   const ask = newestOnly()
@@ -156,10 +158,13 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     activateCallback?.()
   }
 
-  const reload = () => beforeChanging(() => {
-    if (records.project) projectService.clearCache(records.project)
-    return fetchProject()
-  })
+  async function reload() {
+    await sendRest()
+    await beforeChanging(() => {
+      if (records.project) projectService.clearCache(records.project)
+      return fetchProject()
+    })
+  }
   on('refresh', reload)
   on('back-online', reload)
   underWait(() => fetchProject())

@@ -52,7 +52,8 @@ export function projectBaseController({ baseUrl, loadFlags = {}, activateCallbac
   const editing = documentEditing(document, place, updateEventLog)
   const payments = onlinePayments(records, place.getActiveProjectId)
   const loading = documentLoading(document, {
-    flags: loadFlags, place, wait, beforeChanging: editing.beforeChanging, updateAmounts: () => payments.updateCreditCardPaymentAmount(),
+    flags: loadFlags, place, wait, sendRest: editing.sendRest, beforeChanging: editing.beforeChanging,
+    updateAmounts: () => payments.updateCreditCardPaymentAmount(),
     selectGroup: (group) => { selectedGroup.value = group }, activateCallback, applyTemplateStyle,
   })
   const status = documentStatus(document, editing, updateEventLog)

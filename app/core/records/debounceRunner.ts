@@ -34,5 +34,5 @@ export function debounceRunner(delay: number) {
   }
 
   if (getCurrentScope()) onScopeDispose(cancel)
-  return { run, runNow, cancel }
+  return { run, runNow, cancel, isWaiting: () => timer !== undefined }
 }

@@ -102,11 +102,35 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     })
   }
 
+  /** Changes that did not reach the server, the oldest first; what was typed into lines waits in `typed`. */
+  const kept: (() => unknown)[] = []
+  /** Why, until something reaches it again: it is said once. */
+  let unreached: unknown
+  let isWaitedFor = false
+  const isUnreached = (failure: unknown) => (failure as { status?: number }).status === -1
+
+  /** What is kept goes out with the next change, and before the document is loaded anew or left. */
+  function keep(failure: unknown) {
+    // Those behind it would wait in vain, too.
+    for (const id of typed.keys()) writes.drop(id)
+    if (!unreached && !isWaitedFor) showError(failure, {
+      retry() {
+        unreached = undefined
+        storeTyped()
+      },
+    })
+    unreached = failure
+  }
+
   /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
   async function failed(
     failure: unknown, again: (line?: ShoppingItem) => unknown, giveUp: () => unknown = () => underWait(() => loading.fetchProject()),
     id?: ShoppingItem['id'],
   ) {
+    if (isUnreached(failure)) {
+      kept.push(again)
+      return keep(failure)
+    }
     if (await editing.changeNextVersion(failure, async (line) => {
       await again(line)
       await loading.fetchProject()
@@ -147,7 +171,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
         const isSelected = listItemControl.getSelectedItemId?.() === line.id
         line.id = stored.id
         if (isSelected) listItemControl.setSelectItem?.(line, true)
-        if (adding.value === 1) await loading.fetchProject()
+        if (adding.value <= 1) await loading.fetchProject()
       } catch (failure) {
         await failed(failure, store, () => {
           const items = records.project!.items!
@@ -160,6 +184,8 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
 
   async function changeLine(item: ShoppingItem, choice: ItemChoice) {
     Object.assign(item, choice)
+    // What was typed before and is still kept would go out after it.
+    for (const field of Object.keys(choice) as (keyof ItemChoice)[]) delete typed.get(item.id)?.[field]
     const store = (line = item): Promise<unknown> =>
       shoppingListService.updateShoppingItem(records.project!.id!, { ...line, ...choice }, 'customName|customPrice|customQuantity|tax')
         .then(() => loading.fetchProject(), (failure) => failed(failure, store, undefined, line.id))
@@ -200,6 +226,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     try {
       const sent = { id, price: line.price, ...change }
       const stored = await shoppingListService.updateShoppingItem(place.getActiveProjectId()!, sent)
+      unreached = undefined
       // What was typed meanwhile goes out with the next pause.
       if (typed.get(id) === change) typed.delete(id)
       // Whoever works on its lines has begun the job. Its new status waits for whoever waits for this line.
@@ -209,6 +236,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
       const isOther = (field: 'customQuantity' | 'customPrice') => !(field in change) && stored[field] !== line[field]
       if (!typed.has(id) && (isOther('customQuantity') || isOther('customPrice'))) await loading.fetchProject()
     } catch (failure) {
+      if (isUnreached(failure)) return keep(failure)
       refused.add(id)
       // The next version has a line of its own for it.
       if (isOutdated(failure)) typed.delete(id)
@@ -230,10 +258,12 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   const pause = debounceRunner(750)
   function storeTyped() {
     pause.cancel()
+    for (const change of kept.splice(0)) writes.run(async () => change(), Symbol('kept'))
     for (const id of typed.keys()) writes.run(() => storeLine(id), id)
   }
-  addEventListener('focusout', storeTyped)
-  onScopeDispose(() => removeEventListener('focusout', storeTyped))
+  const leaveField = () => { if (pause.isWaiting()) storeTyped() }
+  addEventListener('focusout', leaveField)
+  onScopeDispose(() => removeEventListener('focusout', leaveField))
   onClosing(() => {
     storeTyped()
     writes.flush()
@@ -243,8 +273,12 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   const refused = new Set<ShoppingItem['id']>()
   editing.linesAreStoredBy(async () => {
     refused.clear()
+    unreached = undefined
+    isWaitedFor = true
     storeTyped()
     await new Promise<void>((written) => { writes.run(written, Symbol('all written')) })
+    isWaitedFor = false
+    if (unreached) throw unreached
     return !refused.size
   })
 
