@@ -68,6 +68,8 @@ export function answerEvents() {
   on('show-invoice-maker', loadThen(makers, ({ showInvoiceMaker }, { answer, ...request }) => showInvoiceMaker(request).then(answer)))
   on('show-project-maker', loadThen(makers, ({ showProjectMaker }, { answer, ...request }) => showProjectMaker(request).then(answer)))
   on('select-project', loadThen(makers, ({ selectProject }, { answer, ...request }) => selectProject(request).then(answer)))
+  on('send-schedule-link', loadThen(() => import('./schedule/showSendScheduleLink'),
+    ({ showSendScheduleLink }, request) => { showSendScheduleLink(request) }))
   on('show-share', loadThen(() => import('./share/showShare'), ({ showShare }, request) => showShare(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))

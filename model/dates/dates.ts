@@ -75,5 +75,9 @@ export function areSameDatesOnly(a?: Date | null, b?: Date | null) {
 /** Spans that only touch do not overlap. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
+/** A date whose fields are what calendar and clock show elsewhere, to be written as text. */
+export const clockDate = (moment: DateLike, timeZone?: string) =>
+  (timeZone ? new Date(new Date(moment).toLocaleString('en-US', { timeZone })) : new Date(moment))
+
 /** Minutes east of Greenwich on that day. */
 export const getZoneOffset = (date: Date) => -date.getTimezoneOffset()

@@ -9,7 +9,7 @@ import { language } from '../texts/texts'
 export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
 
 /** What a guest sends without having entered anything. */
-const harmless = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|unsubscribe\/.+))$/
+const harmless = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|(unsubscribe|schedule)\/.+))$/
 
 /** Whether a guest has entered what goes out. */
 export const isGuestEntry = ({ url, method = 'GET' }: Request) =>

@@ -1,0 +1,28 @@
+import { addSeconds, diffSec } from '../../model/dates/dates'
+import type { OpenHourSlot } from '../../model/schedule'
+import { datePicker } from '../controls/dates/datePicker'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { res } from '../core/texts/texts'
+
+type Side = 'from' | 'to'
+
+/** A period keeps its length when one of its ends is moved past the other. */
+export function movePeriod(item: OpenHourSlot, side: Side, picked: Date): OpenHourSlot {
+  const [from, to] = [item.from!, item.to!].sort()
+  const span = diffSec(new Date(to), new Date(from))
+  const text = picked.toISOString()
+  if (side === 'from') return { ...item, from: text, to: addSeconds(picked, span).toISOString() }
+  return { ...item, to: text, from: text < from ? addSeconds(picked, -span).toISOString() : from }
+}
+
+/** Asks for one end of a period and stores it. The picker stays open when that fails. */
+export function pickPeriod(item: OpenHourSlot, side: Side, format: 'time' | 'datetime', store: (changed: OpenHourSlot) => Promise<unknown>) {
+  datePicker({
+    caption: res(side === 'from' ? 'QV.FROM' : 'QV.TO'), date: new Date(item[side]!), format,
+    ok(picked) {
+      const changed = format === 'time' ? { ...item, [side]: picked.date.toISOString() } : movePeriod(item, side, picked.date)
+      underWait(() => store(changed)).then(picked.close, showError)
+    },
+  })
+}
