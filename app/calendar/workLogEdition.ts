@@ -1,11 +1,12 @@
-import type { WorkLog } from '../../model/timesheet'
 import { deepClone } from '../../model/objects'
-import { handleError } from '../core/dialogs/errors'
+import { isPaused, type WorkLog } from '../../model/timesheet'
+import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
 import { createOnce } from '../core/records/createOnce'
 import './calendarEvents'
 import { timesheetService } from './timesheetService'
+import { pause, resume } from './workTime'
 
 type Options = Events['show-work-log']['options']
 
@@ -36,6 +37,21 @@ export function workLogEdition(log: WorkLog, done?: () => void, options?: Option
   broadcast('show-work-log', {
     workLog: deepClone(log), options, save: change(timesheetService.updateWorkLog), delete: change(timesheetService.deleteWorkLog),
   })
+}
+
+/** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
+export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, done?: () => void, options?: Options) {
+  if (!pauseResume) return workLogEdition(item, done, options)
+  const log = deepClone(item)
+  if (isPaused(log)) resume(log)
+  else pause(log)
+  try {
+    await underWait(() => timesheetService.updateWorkLog(log))
+  } catch (failure) {
+    return showError(failure)
+  }
+  changed()
+  done?.()
 }
 
 /** The timer that the attention list names. */

@@ -1,13 +1,11 @@
 import { nextTick, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
 import { addSeconds, areSameDatesOnly } from '../../model/dates/dates'
-import { deepClone } from '../../model/objects'
-import { isPaused, type WorkLog } from '../../model/timesheet'
+import type { WorkLog } from '../../model/timesheet'
 import { calendarBase, takeOpened } from '../calendar/calendarBase'
 import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
 import { timesheetService } from '../calendar/timesheetService'
-import { newWorkLog, workLogEdition } from '../calendar/workLogEdition'
-import { pause, resume } from '../calendar/workTime'
+import { editWorkLog, newWorkLog } from '../calendar/workLogEdition'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -48,13 +46,7 @@ export function timesheetController() {
     })
   }
 
-  async function editItem(item: WorkLog, { pauseResume = false } = {}) {
-    if (!pauseResume) return workLogEdition(item, () => { base.reload() })
-    const log = deepClone(item)
-    if (isPaused(log)) resume(log)
-    else pause(log)
-    await underWait(() => timesheetService.updateWorkLog(log)).then(base.changed, showError)
-  }
+  const editItem = (item: WorkLog, options?: { pauseResume: boolean }) => editWorkLog(item, options, () => { base.reload() })
 
   function openLeft() {
     const { date, newEntry } = takeOpened()
