@@ -70,6 +70,7 @@ export function answerEvents() {
   on('select-project', loadThen(makers, ({ selectProject }, { answer, ...request }) => selectProject(request).then(answer)))
   on('send-schedule-link', loadThen(() => import('./schedule/showSendScheduleLink'),
     ({ showSendScheduleLink }, request) => { showSendScheduleLink(request) }))
+  on('show-agenda-map', loadThen(() => import('./calendar/showAgendaMap'), ({ showAgendaMap }, { agenda, answer }) => showAgendaMap(agenda).then(answer)))
   on('show-share', loadThen(() => import('./share/showShare'), ({ showShare }, request) => showShare(request)))
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))

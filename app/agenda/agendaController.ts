@@ -13,10 +13,10 @@ import { broadcast, hasListener, on } from '../core/events'
 import { getUserProfile } from '../core/user/profile'
 
 /** The appointments of a day, a week or a month. */
-export function agendaController() {
+export function agendaController({ isPanel = false } = {}) {
   const base = calendarBase({
-    viewKey: 'AgendaView',
-    views: [['daily', 'VIEW.DAILY'], ['weekly', 'VIEW.WEEKLY'], ['list', 'VIEW.LIST']],
+    isPanel, viewKey: 'AgendaView',
+    views: [['map', 'VIEW.MAP'], ['daily', 'VIEW.DAILY'], ['weekly', 'VIEW.WEEKLY'], ['monthly', 'VIEW.MONTHLY'], ['list', 'VIEW.LIST']],
     load: (range) => agendaService.getAgenda(range) as Promise<{ items: CalendarEntry[] }>,
     loadTotals: (range) => agendaService.getAgenda({ ...range, noUsers: true }) as Promise<{ items: CalendarEntry[] }>,
   })

@@ -4,7 +4,9 @@ import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
 
 /** The tabs of the panel, with their titles. What they show stands in HeaderContent. */
-export const headerTabs = { focus: 'QV.FOCUSED', photos: 'MENU.PHOTOS', notes: 'MENU.NOTES', feeds: 'MENU.FEEDS', location: 'MAP.MAP' } as const
+export const headerTabs = {
+  focus: 'QV.FOCUSED', agenda: 'MENU.AGENDA', photos: 'MENU.PHOTOS', notes: 'MENU.NOTES', feeds: 'MENU.FEEDS', location: 'MAP.MAP',
+} as const
 type HeaderTab = keyof typeof headerTabs
 
 /** The panel that drops from the app bar. */

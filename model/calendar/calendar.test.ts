@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest'
+import { addSeconds } from '../dates/dates'
 import { getCentralGeoCoordinate, distanceMiles } from '../places/distance'
 import { buildTimesheetList, filterWeek } from '../timesheet'
 import { ganttMetrics, ganttRange, monthBands } from './gantt'
+import { weekBars, weeksInSight } from './month'
+import { movePart, type HeldPart } from './placing'
+import { buildRoutes } from './routes'
 import { placeEntries, timelineMetrics } from './timeline'
 
 const hour = 3600
@@ -36,6 +40,39 @@ test('entries that overlap stand beside each other, those that touch share a lan
   expect([9 + 7 / 60, 9 + 8 / 60].map((hours) => day.pxToDateTime(hours * 42 + 0.01, at('10T00:00')))).toEqual([at('10T09:00'), at('10T09:15')])
   const long = timelineMetrics({ startDate: at('10T00:00'), endDate: at('20T00:00'), pixelsPerHour: 1, pixelsMax: 0 })
   expect(long.deltaHours).toBe(168)
+})
+
+test.each<[HeldPart, number, string, number]>([
+  ['item', 20, '10:30', 60], ['item', -60, '08:30', 60],
+  ['bottom', 21, '10:00', 90], ['bottom', 15, '10:00', 75], ['bottom', -60, '10:00', 0],
+  ['top', 50, '11:00', 0], ['top', -21, '09:30', 90],
+])('an appointment from 10 to 11 whose %s is moved by %i px begins at %s and lasts %i minutes', (part, px, start, minutes) => {
+  expect(movePart(span('10T10:00', 1), part, px / 42 * hour, 15)).toEqual({ startDate: at(`10T${start}`), durationSec: minutes * 60 })
+})
+
+test('weeks move without end, and an entry is one bar of whole days', () => {
+  const sight = (shift: number) => {
+    const { weeks, top } = weeksInSight(at('08T00:00'), shift, 100, 450)
+    return [weeks[0], weeks.length, top]
+  }
+  expect(sight(0)).toEqual([at('01T00:00'), 7, -100])
+  expect(sight(-130)).toEqual([at('15T00:00'), 7, -30])
+  expect(sight(30)).toEqual([at('01T00:00'), 7, -70])
+  // On the 8th clocks change in many places: the day before and the day after still share no lane with it.
+  const bars = (...items: object[]) => weekBars(items, at('08T00:00')).map(({ day, days, lane, lanes }) => [day, days, lane, lanes])
+  expect(bars(span('08T08:00', 1), span('09T08:00', 1))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1]])
+  expect(bars(span('09T22:00', 4), span('10T08:00', 60))).toEqual([[1, 1, 0, 1], [2, 3, 0, 1]])
+  expect(bars(span('06T08:00', 72), span('07T22:00', 4), span('14T08:00', 48), span('09T08:00'))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1], [6, 1, 0, 1]])
+})
+
+test('a way leads from place to place in the order of the day, and ends where a place is unknown', () => {
+  const stop = (start: string, latitude: number | null, userId = 1) =>
+    ({ ...span(start, 1), endDate: addSeconds(at(start), hour), latitude, longitude: -75, userId })
+  const legs = (...stops: ReturnType<typeof stop>[]) => buildRoutes(stops)
+    .map(({ legs }) => legs.map(({ gapSec, miles }) => [gapSec! / hour, Math.round(miles)]))
+  expect(legs(stop('10T11:30', 46), stop('10T09:00', 45), stop('10T12:00', 46))).toEqual([[[1.5, 69], [0, 0]]])
+  expect(legs(stop('10T09:00', 45), stop('10T10:00', null), stop('10T11:00', 46))).toEqual([[]])
+  expect(legs(stop('10T09:00', 45), stop('10T10:00', 46, 2), stop('10T11:00', 47))).toEqual([[[1, 138]], []])
 })
 
 test('a plan shows fifteen days at least, and three after the last end', () => {

@@ -40,6 +40,7 @@ const letters: Record<string, (date: Date, language: string) => string | number>
   dd: (date) => two(date.getDate()),
   d: (date) => date.getDate(),
   HH: (date) => two(date.getHours()),
+  H: (date) => date.getHours(),
   h: (date) => date.getHours() % 12 || 12,
   mm: (date) => two(date.getMinutes()),
   a: (date) => (date.getHours() < 12 ? 'AM' : 'PM'),

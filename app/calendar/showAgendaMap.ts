@@ -1,0 +1,11 @@
+import type { AgendaItem } from '../../model/agenda'
+import { analyticsService } from '../core/device/analytics'
+import { askDialog } from '../core/dialogs/dialogs'
+import { res } from '../core/texts/texts'
+import AgendaMap from './AgendaMap.vue'
+
+/** Answers the appointment at the time and with the member that were chosen on the map of its day. */
+export function showAgendaMap(agenda: AgendaItem) {
+  analyticsService.sendEvent('show-agenda-map-view')
+  return askDialog<AgendaItem>(AgendaMap, { title: res('MAP.MAP'), wide: true, noScroll: true, scrollOff: true, props: { agenda } })
+}
