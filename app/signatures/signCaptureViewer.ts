@@ -5,14 +5,19 @@ import { res } from '../core/texts/texts'
 import type { ScrubControl } from '../images/drawingTools'
 import SignCaptureView from './SignCaptureView.vue'
 
+interface Names { name: string, signer: string }
+
 export const signCaptureViewer = {
-  /** Opens the pad. `onSave` stores the signature by `control.save()` and closes the dialog; it also comes for an untouched pad. */
-  show(signature: Signature, name: string, control: ScrubControl, onSave: (dialog: DialogHandle) => void) {
+  /**
+   * Opens the pad on which `signer` signs the document `name`. `onSave` stores the signature by `control.save()` and closes the dialog;
+   * it also comes for an untouched pad.
+   */
+  show(signature: Signature, names: Names, control: ScrubControl, onSave: (dialog: DialogHandle) => void) {
     let isModified = false
     const save = () => onSave(dialog)
     const dialog = showDialog(SignCaptureView, {
       title: res('BD'), medium: true, noScroll: true, extraClasses: 'sign-capture-dlg',
-      props: { signature, name, control, onSave: save, onChange() { isModified = true } },
+      props: { signature, ...names, control, onSave: save, onChange() { isModified = true } },
     })
     dialog.canClose = async () => {
       const ignores = isModified && await confirm({

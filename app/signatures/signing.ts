@@ -16,10 +16,17 @@ import type { DocumentView } from '../documents/projectBaseController'
 export type SigningBase =
   Pick<DocumentView['base'], 'acceptEstimate' | 'freeze' | 'projectChanged' | 'takeSignature' | 'updateEventLog' | 'wait' | 'whenStored'>
 
+type Signer = 'scrub-contractor' | 'scrub-client'
+type Named = { name?: string | null } | null
+interface SignedDocument { base: SigningBase, project: Project, showroom?: Named, client?: Named }
+
 /** How business and client sign a document: the business first, then nothing of it changes any more, then the client. */
-export function signing(view: { base: SigningBase, project: Project }) {
+export function signing(view: SignedDocument) {
+  const nameOf = (type: Signer) =>
+    (type === 'scrub-client' ? view.client?.name || res('SIGN.CLIENT') : view.showroom?.name || res('SIGN.CONTRACTOR'))
+
   /** Opens the pad; `signed` runs once the signature is stored. */
-  async function openPad(type: 'scrub-contractor' | 'scrub-client', signed: () => unknown) {
+  async function openPad(type: Signer, signed: () => unknown) {
     const { project } = view
     const control: ScrubControl = {}
     async function store() {
@@ -40,7 +47,8 @@ export function signing(view: { base: SigningBase, project: Project }) {
     try {
       const { signCaptureViewer } = await underWait(() => import('./signCaptureViewer'))
       const known = type === 'scrub-client' ? project.signClient : project.signContractor
-      signCaptureViewer.show({ ...known, type, projectId: project.shareId || project.id }, project.name ?? '', control, (dialog) => {
+      const names = { name: project.name ?? '', signer: nameOf(type) }
+      signCaptureViewer.show({ ...known, type, projectId: project.shareId || project.id }, names, control, (dialog) => {
         store()
         dialog.closeModal()
       })
@@ -103,5 +111,7 @@ export function signing(view: { base: SigningBase, project: Project }) {
   on('sign-contractor', (request) => signContractor(request?.callback))
   on('sign-client', (request) => { signClient(request?.callback, request?.pays) })
 
-  return { signContractor, signClient, turnOff, canSignContractor, canSignClient: () => !view.project.signClient?.scrubId && isOpen() }
+  return {
+    nameOf, signContractor, signClient, turnOff, canSignContractor, canSignClient: () => !view.project.signClient?.scrubId && isOpen(),
+  }
 }
