@@ -107,6 +107,9 @@ function answerWithScreens() {
   if (hasScreen('/template/1')) {
     on('open-form', loadThen(() => import('./products/openProductItem'), ({ openProductItem }, { label, ...value }) => openProductItem({ label, value })))
   }
+  const transactions = () => import('./transactions/newTransaction')
+  if (hasScreen('/expense/1')) on('new-expense', loadThen(transactions, ({ newExpense }, request) => { newExpense(request) }))
+  if (hasScreen('/income/1')) on('new-income', loadThen(transactions, ({ newIncome }, request) => { newIncome(request) }))
   for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
     if (!hasScreen(url)) continue
     // In the next turn, after the caller has finished.

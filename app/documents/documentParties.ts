@@ -1,4 +1,4 @@
-import type { Project } from '../../model/documents/project'
+import type { Project, ProjectListEntry } from '../../model/documents/project'
 import { isWork, ProjectType } from '../../model/documents/projectType'
 import { showError } from '../core/dialogs/errors'
 import { alert } from '../core/dialogs/messages'
@@ -22,7 +22,7 @@ export interface ProjectPickerOptions {
   agendaId?: () => Promise<number | undefined>
 }
 /** `created`: the project or job was made there. */
-export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId'>>, created?: boolean }
+export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId'>> & Pick<ProjectListEntry, 'clientName'>, created?: boolean }
 
 declare module '../core/events' {
   interface Events {

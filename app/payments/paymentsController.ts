@@ -24,7 +24,7 @@ import { projectBaseController } from '../documents/projectBaseController'
 import { depositOf, isDepositValid, type Deposit } from './deposit'
 import IncomeTransaction from './IncomeTransaction.vue'
 import { invoiceService } from './invoiceService'
-import { paymentsService } from './paymentsService'
+import { incomeService } from './paymentsService'
 import type { PaymentType } from './paymentTypes'
 import { lastPaymentType, suggestedRefund } from './suggestedRefund'
 
@@ -202,7 +202,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
   }
 
   async function openPayment({ id, paymentType }: Payment) {
-    const income = await underWait(() => paymentsService.getIncome(id!)).catch(showError)
+    const income = await underWait(() => incomeService.get(id!)).catch(showError)
     if (!income) return
     const answer = await askDialog<Income | null>(IncomeTransaction, { title: res('TRANSACTION.TITLE'), scrollFit: true, props: { income } })
     if (answer === undefined) return

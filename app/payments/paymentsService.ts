@@ -2,6 +2,7 @@ import type { Income, Transaction } from '../../model/documents/payment'
 import type { PaymentSchedule, PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
 import type { Lists } from '../core/records/pagedList'
 import { http } from '../core/http/http'
+import { recordService } from '../core/http/recordService'
 
 type Id = number | string
 
@@ -15,9 +16,9 @@ export const paymentsService = {
     http.send({ url: 'paymentscheduledetail', method: 'PUT', body: { id, name, amount }, keepalive }),
   deletePaymentScheduleDetail: ({ id }: PaymentScheduleDetail) => http.delete(`paymentscheduledetail/${id}`),
 
-  /** What was paid on the documents of a project, the newest first. */
-  getPayments: (query: { projectId: Id }) => http.get<Lists<Transaction>>('payments', query),
-  getIncome: (id: Id) => http.get<Income>(`income/${id}`),
-  updateIncome: (id: Id, income: Income) => http.put<Income>(`income/${id}`, income),
-  deleteIncome: (id: Id) => http.delete(`income/${id}`),
+  /** What the business has received, or what was paid on the documents of a project; the newest first. */
+  getPayments: (query: { projectId?: Id, skip?: number, take?: number }) => http.get<Lists<Transaction>>('payments', query),
 }
+
+/** Payments one by one, and what comes without a document. */
+export const incomeService = recordService<Income>('income')

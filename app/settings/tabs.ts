@@ -1,9 +1,15 @@
+import { isVisible } from '../../model/accessRights'
 import type { TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+
+const seesAccounts = () => isVisible(getUserProfile().accounts)
 
 /** The pages of the settings, in their order; each is shown as soon as its view exists: bank-accounts/ is BankAccountsTab.vue. */
-export const tabs: { name: string, label: TextKey }[] = [
+export const tabs: { name: string, label: TextKey, visible?: () => boolean }[] = [
   { name: 'payment', label: 'SETTINGS.PAYMENTACCOUNT' },
   { name: 'calendar', label: 'SETTINGS.CALENDAR' },
+  { name: 'bank-accounts', label: 'SETTINGS.ACCOUNTS', visible: seesAccounts },
+  { name: 'categories', label: 'SETTINGS.TRANSCAT' },
   { name: 'openhours', label: 'SETTINGS.OPENHOURS' },
   { name: 'timeoff', label: 'SETTINGS.TIMEOFF' },
 ]

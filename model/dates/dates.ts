@@ -72,6 +72,8 @@ export function areSameDatesOnly(a?: Date | null, b?: Date | null) {
   return diffDays(a, b) === 0
 }
 
+export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new Date(a)) === +firstOfTheMonth(new Date(b))
+
 /** Spans that only touch do not overlap. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 

@@ -26,7 +26,9 @@ export const incomeRecord = record({
   /** The confirmation of an online payment; such an income can't be deleted. */
   code: text(255),
 })
-export type Income = v.InferOutput<typeof incomeRecord>
+export type Income = v.InferOutput<typeof incomeRecord> & {
+  projectName?: string | null, clientName?: string | null, accountName?: string | null
+}
 
 /** An income or an expense as a row of a list; where both have a field, the expense's comes first. */
 export interface Transaction extends Pick<Income, 'name' | 'type' | 'amount' | 'date' | 'projectId' | 'invoiceId' | 'validated' | 'description'> {

@@ -17,8 +17,8 @@ export function expenses(house: House) {
   const expenses = resource(house, 'expense', {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
-    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn', 'accountName'],
-    refers: { projectId: 'project', clientId: 'client' },
+    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
+    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
     }),

@@ -33,6 +33,10 @@ interface Options<T> {
   /** Every field is stored as soon as it is left, without a button "Save". */
   savesItself?: boolean
   deleteCaption?: TextKey
+  /** What it is called where one is asked before it is deleted; its name unless the room says otherwise. */
+  title?: (record: T) => string | null | undefined
+  /** Fields that have requests of their own, such as pictures. */
+  except?: (keyof T)[]
 }
 
 /**
@@ -41,9 +45,9 @@ interface Options<T> {
  * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
-  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption } = options
+  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, except } = options
   const once = createOnce()
-  const saved = savedRecord<T>({ update: (sent, modified, how) => service.update(sent.id!, sent, modified, how) })
+  const saved = savedRecord<T>({ update: (sent, modified, how) => service.update(sent.id!, sent, modified, how), except })
   const { record } = saved
   const isLoaded = ref(false)
   const isNew = !id
@@ -82,7 +86,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   const saveAndLeave = () => save().then(back, () => {}) // A failure is shown already.
 
   async function remove() {
-    const confirmMsg = deleteQuestion(record.value?.name)
+    const confirmMsg = deleteQuestion(title ? title(record.value!) : record.value?.name)
     if (!await confirmDelete({ caption: deleteCaption && res(deleteCaption), confirmMsg })) return
     await underWait(() => service.remove(record.value!.id!)).then(() => {
       saved.forgetChanges()

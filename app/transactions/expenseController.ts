@@ -1,0 +1,72 @@
+import { reactive, shallowRef } from 'vue'
+import type { Tax } from '../../model/documents/tax'
+import { expenseTaxes, type Expense } from '../../model/transactions'
+import type { Attachment } from '../../model/attachment'
+import { deepClone } from '../../model/objects'
+import { drawnPictures } from '../attachments/drawnPictures'
+import { taxService } from '../business/taxService'
+import { money } from '../controls/display/money'
+import { askDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { addressParams } from '../core/navigation/addressParams'
+import { useScreen } from '../core/navigation/screen'
+import { editedRecord } from '../core/records/editedRecord'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { expenseService } from './expenseService'
+import { readReceipt } from './readReceipt'
+import ReceiptChoice from './ReceiptChoice.vue'
+import { receiptFields } from './receiptFields'
+import { leaveTransaction } from './transactionPlace'
+
+type OpenExpense = Expense & { images?: Attachment[] }
+
+/** The amount before taxes and each tax follow from what was paid. */
+const split = (expense: OpenExpense) => Object.assign(expense, { beforeTaxes: expenseTaxes(expense.tax).calcReverse(expense.value ?? 0) })
+
+/** One expense with its taxes and receipts. */
+export function expenseController() {
+  const { expenseId } = addressParams()
+  const back = useScreen({ title: 'TRANSACTION.TITLE', back: leaveTransaction })
+  const view = editedRecord<OpenExpense>({ ...expenseService, get: async (id) => split(await expenseService.get(id)) }, {
+    path: '/expense', id: expenseId, back, right: () => getUserProfile().expenses, except: ['images'], deleteCaption: 'EXPENSE.DELETE',
+    title: ({ name, date, value }) => name || [date?.slice(0, 10), money(value)].filter(Boolean).join(' '),
+  })
+  const expense = () => view.record!
+
+  /** Of the business, for an expense that has none. */
+  const usual = shallowRef<Tax>({})
+  taxService.getTax().then((tax) => { usual.value = tax }, showError)
+  const shownTaxes = (tax: Expense['tax']) => tax?.details?.filter(({ enable }) => enable) ?? []
+
+  const pictures = drawnPictures(() => ({ type: 'expense', id: expense().id!, name: expense().name, images: expense().images ??= [] }), {
+    address: `/expense/${expenseId}`, canEdit: () => !view.isReadOnly, isLoaded: () => view.isLoaded,
+  })
+
+  /** Offers what could be read where it differs from what stands there. */
+  async function scan(uploadId: number) {
+    const read = receiptFields(await readReceipt(uploadId) ?? {})
+    const { name, date, value } = expense()
+    const isSame = (read.name ?? name) === name && (read.value ?? value) === value
+      && (!read.date || new Date(read.date).toDateString() === new Date(date ?? NaN).toDateString())
+    if (isSame || !await askDialog(ReceiptChoice, { title: res('QV.CONFIRM'), popupStyle: true, props: { read } })) return
+    split(Object.assign(expense(), read))
+  }
+
+  return reactive({
+    view, pictures,
+    amountChanged: () => { split(expense()) },
+    beforeTaxesChanged: (amount: number | null) => { expense().value = expenseTaxes(expense().tax).calc(amount ?? 0) },
+    taxes: () => shownTaxes(expense().tax),
+    canAddTaxes: () => !expense().tax && shownTaxes(usual.value).length > 0,
+    addTaxes: () => { split(Object.assign(expense(), { tax: { details: deepClone(usual.value.details) } })) },
+    removeTaxes: () => { split(Object.assign(expense(), { tax: null })) },
+    scanned: {
+      ...pictures.pictures,
+      done(result: Parameters<typeof pictures.pictures.done>[0]) {
+        pictures.pictures.done(result)
+        scan(result.id)
+      },
+    },
+  })
+}

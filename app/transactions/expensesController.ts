@@ -1,0 +1,79 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { isEditable, isVisible } from '../../model/accessRights'
+import { addDays, addMS, dateOnly, firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { noCategory } from '../../model/transactions'
+import { analyticsService } from '../core/device/analytics'
+import { broadcast, hasListener } from '../core/events'
+import { navigateTo } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { remembered } from '../core/records/remembered'
+import { res, type TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { categoryService } from './expenseService'
+
+const names = ['expenses', 'incomes', 'transactions'] as const
+type Tab = typeof names[number]
+const confirmed = [['', 'VALID.ALL'], ['true', 'VALID.VALIDATED'], ['false', 'VALID.NONVALIDATED']] as const
+
+/** What the business has spent and received: a list of each, and one of both that is searched and filtered. */
+export function expensesController() {
+  const rights = getUserProfile()
+  const tabs: Partial<Record<Tab, TextKey>> = {
+    ...isVisible(rights.expenses) && { expenses: 'MENU.EXPENSES' }, ...isVisible(rights.incomes) && { incomes: 'MENU.INCOMES' },
+    transactions: 'QV.FILTER',
+  }
+  const tab = remembered<Tab>('ExpenseTab', 'expenses', names)
+  if (!(tab.value in tabs)) tab.value = Object.keys(tabs)[0] as Tab
+  useScreen({ title: 'TRANSACTIONS.TITLE', back: () => navigateTo('/') })
+
+  const search = ref('')
+  // Both kinds are searched together.
+  watch(search, (text) => { if (text) tab.value = 'transactions' })
+  watch(tab, (name) => {
+    if (name !== 'transactions') search.value = ''
+    analyticsService.sendEvent('expenses-tab', name)
+  })
+
+  const [first, last] = ['start', 'end'].map((end) => remembered<string>(`transactions-filter-${end}-date`, ''))
+  const period = reactive({
+    start: tryDate(first.value, firstOfTheYear(new Date())), end: tryDate(last.value, lastOfTheYear(new Date())),
+  })
+  const validated = remembered<string>('transactions-filter-validated', '', confirmed.map(([value]) => value))
+  const category = remembered<number>('transactions-filter-category', 0)
+  const categories = shallowRef<{ id: number, name: string }[]>([])
+  const categoryItems = () => [{ id: 0, name: res('CAT.ALL') }, { id: noCategory, name: res('CAT.NO') }, ...categories.value]
+  // A category that can't be seen must not filter.
+  categoryService.getCategories().then((found) => { categories.value = found }, () => {}).then(() => {
+    if (!categoryItems().some(({ id }) => id === category.value)) category.value = 0
+  })
+
+  const kind = () => (tab.value === 'incomes' ? 'income' : 'expense')
+  const mayCreate = () => (tab.value === 'incomes' ? [rights.invoices, rights.incomes] : [rights.expenses]).every((right) => isEditable(right))
+
+  return reactive({
+    tab, tabs: tabs as Record<Tab, TextKey>, search, period,
+    filters: () => ({
+      filterValidated: validated.value, categoryId: category.value || undefined,
+      startDate: dateOnly(period.start).toISOString(), endDate: addMS(addDays(dateOnly(period.end), 1), -1).toISOString(),
+    }),
+    keepPeriod(start: Date, end: Date) {
+      first.value = start.toISOString()
+      last.value = end.toISOString()
+    },
+    validated: () => ({
+      isChosen: !!validated.value, name: res(confirmed.find(([value]) => value === validated.value)![1]),
+      items: confirmed.map(([value, label]) => ({
+        label: res(label), selected: () => validated.value === value, callback: () => { validated.value = value },
+      })),
+    }),
+    category: () => ({
+      isChosen: !!category.value, name: categoryItems().find(({ id }) => id === category.value)?.name ?? res('CAT.ALL'),
+      items: categoryItems().map(({ id, name }) => ({
+        label: name, selected: () => category.value === id, callback: () => { category.value = id },
+      })),
+    }),
+    createText: (): TextKey => (tab.value === 'incomes' ? 'TRANSACTIONS.NEW' : 'EXPENSES.NEW'),
+    canCreate: () => mayCreate() && hasListener(`new-${kind()}`),
+    create: () => broadcast(`new-${kind()}`),
+  })
+}

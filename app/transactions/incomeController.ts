@@ -1,0 +1,81 @@
+import { reactive, ref } from 'vue'
+import type { Income, Payment } from '../../model/documents/payment'
+import { ShareAction } from '../../model/documents/shareAction'
+import { showroomService } from '../business/showroomService'
+import { clientService } from '../client/clientService'
+import { money } from '../controls/display/money'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { useScreen } from '../core/navigation/screen'
+import { editedRecord } from '../core/records/editedRecord'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { sendingService } from '../documents/sendingService'
+import { incomeService } from '../payments/paymentsService'
+import '../share/shareOptions'
+import { leaveTransaction } from './transactionPlace'
+
+/** One income, which may pay a document; then its client can get a receipt. */
+export function incomeController() {
+  const { incomeId } = addressParams()
+  const back = useScreen({ title: 'INCOME.TITLE', back: leaveTransaction })
+  /** It came with a document: that counts as confirmed, and is stored so with the next save. */
+  const isPayment = ref(false)
+  const view = editedRecord<Income>({
+    ...incomeService,
+    async get(id) {
+      const found = await incomeService.get(id)
+      isPayment.value = !!found.projectId
+      return found
+    },
+  }, {
+    path: '/income', id: incomeId, back, right: () => getUserProfile().invoices, deleteCaption: 'INCOME.DELETE',
+    title: ({ date, amount }) => [date?.slice(0, 10), money(amount)].filter(Boolean).join(' '),
+  })
+  const income = () => view.record!
+  const isValidated = () => isPayment.value || !!income().validated
+  const { saveAndLeave } = view
+  view.saveAndLeave = () => {
+    income().validated = isValidated()
+    return saveAndLeave()
+  }
+
+  async function sendReceipt() {
+    income().validated = isValidated()
+    try {
+      await view.save()
+    } catch {
+      return // The failure is shown already.
+    }
+    const { amount, type, date, clientId, projectId, projectName } = income()
+    const document = { id: projectId!, name: projectName }
+    try {
+      const [business, client] = await underWait(() => Promise.all([
+        showroomService.getShowroom(), clientId ? clientService.getClient(clientId) : undefined,
+      ]))
+      broadcast('show-share', {
+        showEmail: true, business, client, project: document, payment: { amount: amount ?? 0, paymentType: type as Payment['paymentType'], paidOn: date },
+        sendEmail: ({ email }) => sendingService.sendByEmail(document, { action: ShareAction.PaymentReceiptEmail, ...email }),
+        sendSms: ({ sms }) => sendingService.sendSms(document, { action: ShareAction.PaymentReceiptSMS, ...sms }),
+      })
+    } catch (failure) {
+      showError(failure, { retry: sendReceipt })
+    }
+  }
+
+  return reactive({
+    view, isValidated,
+    validate(value: boolean) {
+      isPayment.value = false
+      income().validated = value
+    },
+    /** What a card has paid is known by its provider. */
+    isFixed: () => view.isReadOnly || income().type === 'credit',
+    isValidatedFixed: () => view.isReadOnly || (isValidated() && !!income().projectId),
+    more: [{
+      label: res('PAYMENT.SENDRECEIPT'), icon: 'mail', visible: () => hasListener('show-share'), disabled: () => !view.record?.projectId, callback: sendReceipt,
+    }],
+  })
+}

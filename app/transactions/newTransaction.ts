@@ -1,0 +1,66 @@
+import { uploadService } from '../attachments/uploadService'
+import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { navigateToFrom } from '../core/navigation/navigation'
+import { createOnce } from '../core/records/createOnce'
+import { incomeService } from '../payments/paymentsService'
+import { expenseService } from './expenseService'
+import { readReceipt } from './readReceipt'
+import { receiptFields } from './receiptFields'
+
+interface IncomeRequest { projectId?: number | null, clientId?: number | null }
+interface ExpenseRequest extends IncomeRequest {
+  name?: string
+  date?: string
+  grandTotal?: number
+  /** A photo of its receipt, which is read first. */
+  scanUploadId?: number
+}
+
+declare module '../core/events' {
+  interface Events {
+    'new-expense': ExpenseRequest | undefined
+    'new-income': IncomeRequest | undefined
+  }
+}
+
+/** A new one belongs where the last one did, unless it is made for something else. */
+function placeOf(kind: 'Expense' | 'Income', { projectId, clientId }: IncomeRequest) {
+  const last = (of: string) => Number(authPersistence.getValue(`${kind}Last${of}Id`)) || undefined
+  return {
+    projectId: projectId ?? last('Project'), clientId: clientId ?? ((projectId ?? undefined) === last('Project') ? last('Client') : undefined),
+    validated: true,
+  }
+}
+
+/** Stores it and opens it; what failed can be tried again. */
+async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
+  try {
+    const { id } = await underWait(store)
+    navigateToFrom(`/${path}/${id}`)
+    if (event) analyticsService.sendEvent(event)
+  } catch (failure) {
+    showError(failure, { retry: () => create(path, store, event) })
+  }
+}
+
+export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = {}) {
+  const read = scanUploadId ? await readReceipt(scanUploadId) : {}
+  if (!read) return
+  const once = createOnce()
+  const expense = { ...placeOf('Expense', request), ...receiptFields({ ...request, ...read }) }
+  await create('expense', async () => {
+    const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, requestKey }))
+    // The expense is there: without its photo it is opened, too.
+    if (scanUploadId) await uploadService.linkUpload(scanUploadId, { type: 'expense', id: stored.id as number }).catch(showError)
+    return stored
+  }, 'create_expense')
+}
+
+export async function newIncome(request: IncomeRequest = {}) {
+  const once = createOnce()
+  const income = placeOf('Income', request)
+  await create('income', () => once((requestKey) => incomeService.create(income, { requestKey })))
+}
