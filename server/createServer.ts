@@ -8,6 +8,8 @@ import { openHours } from './agenda/openHours'
 import { reminders } from './agenda/reminders'
 import { schedule } from './agenda/schedule'
 import { timesheet } from './timesheet/timesheet'
+import { mileages } from './mileages/mileages'
+import { trips } from './mileages/trips'
 import { accounts as moneyAccounts } from './transactions/accounts'
 import { expenses } from './transactions/expenses'
 import { transactions } from './transactions/transactions'
@@ -84,7 +86,7 @@ const ownRooms: Room[] = [
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,
   descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules, bids,
   projectJobs, projectReport, makers, agenda, openHours, schedule, reminders, calendarFeed, timesheet,
-  moneyAccounts, expenses, transactions,
+  moneyAccounts, expenses, transactions, trips, mileages,
 ]
 
 interface Wish extends Options {

@@ -1,19 +1,13 @@
-import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { Tax } from '../../model/documents/tax'
 import { expenseRecord, expenseTaxes } from '../../model/transactions'
-import { sql, type Database } from '../core/database'
+import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { resource } from '../core/resource'
-
-/** The status of the invoices that bill some entries, by the ids of the invoices. */
-export const billedStates = (db: Database, invoices: unknown[]) =>
-  new Map(db.all<{ id: number, status: ProjectStatus, statusModifiedOn: string }>(sql`
-    select id, status, data ->> 'statusModifiedOn' as statusModifiedOn from project where id in (select value from json_each(${invoices}))`)
-    .map(({ id, ...state }) => [id, state]))
+import { billedStates, freeWithInvoice } from '../documents/billedEntries'
 
 /** What a business spends, with its receipts. */
 export function expenses(house: House) {
-  const { route, db, documents, uploads } = house
+  const { route, db, uploads } = house
   const expenses = resource(house, 'expense', {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
@@ -55,9 +49,5 @@ export function expenses(house: House) {
   })
   expenses.routes(['PUT', 'DELETE'])
 
-  // What an invoice billed can be billed again once it is deleted.
-  documents.moved.push(({ id }) => {
-    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
-    db.run(sql`update expense set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
-  })
+  freeWithInvoice(house, 'expense')
 }

@@ -12,10 +12,10 @@ import { page } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
+import { billedStates } from '../documents/billedEntries'
 import { onDocument } from '../documents/documentStore'
 import { incomeActions } from '../payments/incomes'
 import { isOnline, type PaymentRow } from '../payments/paymentStore'
-import { billedStates } from './expenses'
 
 const filters = v.object({
   ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, filterValidated: v.optional(v.picklist(['true', 'false'])),

@@ -1,0 +1,62 @@
+import { mileageRecord, type Mileage, type MileageTripLink } from '../../model/mileages'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { userNames } from '../core/members'
+import { Refusal } from '../core/refusal'
+import { resource } from '../core/resource'
+import { withoutEmpty } from '../core/withoutEmpty'
+import { billedStates, freeWithInvoice } from '../documents/billedEntries'
+import { onDocument } from '../documents/documentStore'
+import { distanceUnit } from './trips'
+
+/** What was driven for the business, at its rate. */
+export function mileages(house: House) {
+  const { route, db } = house
+  const mileages = resource(house, 'mileage', {
+    record: mileageRecord, right: 'mileages', search: ['name', 'description'], periods: 'date',
+    columns: ['date', 'distance', 'distanceUnit', 'rate', 'projectId', 'clientId', 'invoiceId'],
+    computed: ['invoiceId', 'createdOn', 'owner', 'assignee', 'status', 'statusModifiedOn'],
+    refers: { projectId: 'project', clientId: 'client' },
+    save: ({ old, next }) => ({
+      createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(),
+      locations: (next.locations ?? []).map(({ startLocationId, stopLocationId }) => ({ startLocationId, stopLocationId })),
+    }),
+    saved({ next }) { link(next.id, next.userId, next.locations ?? []) },
+    remove({ old }) { db.run(sql`update movement set mileage = null where mileage = ${old.id}`) },
+    answers(entries) {
+      const people = userNames(db, entries.map(({ userId }) => userId))
+      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
+      return entries.map(({ userId, invoiceId }) => ({ owner: people.get(userId), ...states.get(invoiceId!) }))
+    },
+  })
+
+  /** Marks the trips of a mileage, and frees those that fell away. No trip is billed twice. */
+  function link(mileage: number, user: number, links: MileageTripLink[]) {
+    const ids = links.map(({ stopLocationId }) => stopLocationId)
+    const free = db.all(sql`select id from movement where user = ${user} and id in (select value from json_each(${ids})) and ifnull(mileage, ${mileage}) = ${mileage}`)
+    if (free.length < new Set(ids).size) throw new Refusal(400, 'tripTaken')
+    db.run(sql`update movement set mileage = null where mileage = ${mileage} and id not in (select value from json_each(${ids}))`)
+    db.run(sql`update movement set mileage = ${mileage} where id in (select value from json_each(${ids}))`)
+  }
+
+  route('GET mileages', 'mileages', (ask) => {
+    const { clientId, projectId, startDate, endDate, excludeInvoiced } = withoutEmpty(ask.query)
+    return mileages.lists(ask, {
+      where: sql`${clientId ? sql`clientId = ${Number(clientId)}` : sql`1`} and ${projectId ? onDocument(Number(projectId)) : sql`1`}
+        and ${startDate ? sql`date >= ${startDate}` : sql`1`} and ${endDate ? sql`date <= ${endDate}` : sql`1`}
+        and ${excludeInvoiced === 'true' ? sql`invoiceId is null` : sql`1`}`,
+      tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
+    })
+  })
+  route('POST mileage', 'mileages', (ask) => {
+    const sent = ask.body as Mileage
+    const { user, workspace } = ask.caller
+    const last = db.get<{ rate: number | null }>(sql`
+      select rate from mileage where workspace = ${workspace} and user = ${user} and rate order by id desc limit 1`)
+    return mileages.create(ask, { locations: [], distanceUnit: distanceUnit(db, user), rate: last?.rate, ...sent })
+  })
+  mileages.routes(['GET', 'PUT', 'DELETE'])
+
+  freeWithInvoice(house, 'mileage')
+}
+
