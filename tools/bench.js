@@ -17,7 +17,7 @@ const { draw } = await import('./bench/drawing.js')
 const { compareVisits, rounds, sizeOf } = await import('./bench/firstScreen.js')
 const { sizes, timeLists } = await import('./bench/lists.js')
 const { timePhotos } = await import('./bench/photos.js')
-const { dragJob, openClients, openEstimates, typeInto } = await import('./bench/screens.js')
+const { dragJob, openClients, openDaily, openEstimates, typeInto } = await import('./bench/screens.js')
 const { rounded } = await import('./bench/times.js')
 const { fillFolder } = await import('./bench/workspaces.js')
 
@@ -56,6 +56,8 @@ try {
   say(`The list of 10,000 clients opens in ${Math.round(many)} ms, ${rounded(many / few)} times as long as that of 100.`)
   const [short, long] = await openEstimates(browser, url, large)
   say(`An estimate with 1,000 lines opens in ${Math.round(long)} ms, ${rounded(long / short)} times as long as one with 10.`)
+  say('On a computer that is 4 times slower, how many ms until what was clicked can be read?')
+  console.table(await openDaily(browser, url, large))
   const { guest } = large
   const quantity = { guest, field: 'Quantity', last: 'Board 999' }
   say(`A key in one of its quantities is drawn with the new total ${await twice((slower) => typeInto(browser, `${url}/estimate/${large.long}`, { ...quantity, slower }))}.`)

@@ -28,6 +28,8 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
       'an item': await middle((round) => time(owner, 'product', { search: `board ${round}` })),
       'first estimates': await middle(() => time(owner, 'estimates')),
       'an estimate': await middle((round) => time(owner, `estimates?filter=client ${round}`)),
+      'attention list': await middle(() => time(owner, 'focus')),
+      'report of a year': await middle(() => time(owner, 'report')),
       'another workspace': await middle(() => time(neighbour)),
       'the same during four searches': await middle(async () => {
         const searches = ['a', 'e', 'ottawa', '5550'].map((filter) => time(owner, `clients?filter=${filter}`))

@@ -52,6 +52,27 @@ export async function openEstimates(browser, url, { guest }) {
   return times.map(median)
 }
 
+/** What is opened every day, on a computer that is four times slower: from the page with its link until it can be read. */
+export async function openDaily(browser, url, { guest, jobs50, short }) {
+  const places = {
+    'an estimate': { from: '/estimates', link: `a[href*="/estimate/${short}"]`, drawn: '.totals .sum' },
+    'a client': { from: '/clients', link: '.client-item', drawn: '.halves' },
+    'the backlog of 50 jobs': { from: `/project/props/${jobs50}`, link: '.steps [role=tab]:has-text("Backlog")', drawn: '.order .card' },
+  }
+  const page = await openTab(browser, url, { guest, slower: 4 })
+  const table = {}
+  for (const [name, { from, link, drawn }] of Object.entries(places)) {
+    const times = []
+    for (let round = 0; round < 5; round++) {
+      await page.goto(`${url}${from}`, { waitUntil: 'networkidle' })
+      times.push(await timeClick(page, page.locator(link).first(), drawn))
+    }
+    table[name] = { ms: Math.round(median(times)) }
+  }
+  await page.close()
+  return table
+}
+
 /** Runs in the page: how long each key takes until what it changes is drawn. */
 function watchKeys() {
   window.times = []

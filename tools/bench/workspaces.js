@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { runnerImport } from 'vite'
 
 const { module: { ClientStatus } } = await runnerImport('./model/client.ts')
+const { module: { ProjectStatus: { Accepted, Invoiced, Paid, Sent } } } = await runnerImport('./model/documents/projectStatus.ts')
 const { module: { ProjectType } } = await runnerImport('./model/documents/projectType.ts')
 const { module: { ElementType } } = await runnerImport('./model/forms/elementType.ts')
 
@@ -50,21 +51,26 @@ export async function fillFolder(sizes) {
         status: i % 20 ? ClientStatus.InvoicePaid : ClientStatus.Lead,
       })
       await create('customItem', { label: `Board ${i}`, description: 'Planed on four sides', customItemPrice: i, accessRight: 1 })
-      await create('project', { typeId: ProjectType.Estimate, customType: 'Deck and stairs', clientId, items: lines(1) })
+      // Eight years of work: a third are invoices. One of each kind waits for somebody.
+      const [typeId, status] = i % 3 ? [ProjectType.Estimate, i === 1 ? Accepted : Invoiced] : [ProjectType.Invoice, i ? Paid : Sent]
+      const issueDate = new Date(Date.now() - i * 29 * 24 * 3600_000).toISOString()
+      const { id } = await create('project', { typeId, customType: 'Deck and stairs', clientId, issueDate, items: lines(1) })
+      db.run(sql`update project set data = json_set(data, '$.status', ${status}) where id = ${id}`)
     }
     for (const [table, name] of [['client', 'name'], ['item', 'label'], ['project', 'name']]) copy(table, name, size / 100 - 1)
     guests.push(guest)
   }
 
   const { guest, create } = await newGuest()
-  const estimate = (count) => create('project', { typeId: ProjectType.Estimate, customType: `${count} lines`, items: lines(count) })
+  const { id: clientId } = await create('client', { name: 'Client' })
+  const estimate = (count) => create('project', { typeId: ProjectType.Estimate, clientId, customType: `${count} lines`, items: lines(count) })
   const children = Array.from({ length: 200 }, (_, i) => ({ __type: ElementType.Numeric, name: `Question ${i}`, visible: true }))
   const large = {
     guest,
     short: (await estimate(10)).id, long: (await estimate(1000)).id,
     form: (await create('project', { typeId: ProjectType.Form, design: { __type: ElementType.Form, name: 'Deck', children } })).id,
   }
-  for (const count of [500, 2000]) {
+  for (const count of [50, 500, 2000]) {
     const { id } = await create('project', { typeId: ProjectType.Project, name: `${count} jobs` })
     const job = await create('project', { typeId: ProjectType.WorkJob, isTask: true, name: 'Walls', parentProjectId: id, items: hours })
     const copies = Array.from({ length: count - 1 }, (_, i) => i)
