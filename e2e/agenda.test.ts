@@ -17,7 +17,7 @@ test('an appointment made on the page of a client stands in day, week and list, 
   await page.getByRole('dialog', { name: 'Send' }).getByRole('button', { name: 'Send' }).click()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   await page.getByRole('tab', { name: 'Schedule' }).click()
-  expect(await page.getByRole('button', { name: /Roof measure/ }).count()).toBe(3)
+  await expect.poll(() => page.getByRole('button', { name: /Roof measure/ }).count()).toBe(3)
 
   await page.getByRole('link', { name: 'Schedule' }).click()
   for (const view of ['Weekly', 'List', 'Daily']) {
@@ -73,4 +73,27 @@ test('a timer runs from clock-in over a pause to clock-out, and is corrected by 
   await dialog.getByRole('button', { name: 'Save' }).tap()
   await dialog.waitFor({ state: 'detached' })
   expect(await log()).toMatchObject({ durationSec: 6000, pauseDurationSec: 1800, endDate: end })
+})
+
+test('a job is scheduled, begun by clock-in and tells its hours', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const { id: clientId } = await ask('POST', 'client', { name: 'Ann Lindqvist' })
+  const { id } = await ask('POST', 'project', { typeId: 2, isTask: true, name: 'Exhaust fan', clientId })
+  const page = await openIn(await member(undefined, { email }), `/job/${id}`)
+  const dialog = page.getByRole('dialog')
+  await page.getByRole('button', { name: 'Scheduled On' }).click()
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  await page.getByText('(0h30)').waitFor()
+  const { agendaId } = await ask('GET', `project/${id}`)
+  expect(await ask('GET', `agenda/${agendaId}`)).toMatchObject({ title: 'Exhaust fan', projectId: id, bindToProject: true, clientId })
+
+  await ask('PUT', `project/${id}?modified=status`, { status: 10 })
+  await page.reload()
+  await page.getByRole('button', { name: 'Clock-in' }).click()
+  await dialog.getByRole('button', { name: 'Clock-in' }).click()
+  await page.getByRole('button', { name: /Clock-out/ }).waitFor()
+  await expect.poll(async () => (await ask('GET', `project/${id}`)).status).toBe(11)
+  expect((await ask('GET', `worklog?projectId=${id}`)).items).toMatchObject([{ clientId }])
 })

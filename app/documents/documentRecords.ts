@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import type { AgendaItem } from '../../model/agenda'
 import type { Showroom } from '../../model/business'
 import type { Client } from '../../model/client'
 import type { BidRequestInfo } from '../../model/documents/bidRequest'
@@ -18,6 +19,7 @@ export interface LoadFlags {
   eventLog?: boolean
   invoice?: boolean
   bid?: boolean
+  agenda?: boolean
   /** A printed page waits for its pictures. */
   waitImages?: boolean
 }
@@ -32,6 +34,8 @@ export interface DocumentRecords {
   property?: Client
   showroom?: Showroom
   bid?: BidRequestInfo
+  /** When its work is to be done. */
+  agenda?: AgendaItem
   eventLog?: DocumentEvent[]
   /** The estimate and its newest invoice: a payment belongs to one of them. */
   paymentSourceProjects?: { id: number, typeId: ProjectType, invoiceProjectId?: number }[]

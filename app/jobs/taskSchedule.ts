@@ -1,0 +1,60 @@
+import { isEditable, isVisible } from '../../model/accessRights'
+import type { AgendaItem } from '../../model/agenda'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import { agendaService } from '../calendar/agendaService'
+import { newWorkLog } from '../calendar/workLogEdition'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, hasListener } from '../core/events'
+import { getUserProfile } from '../core/user/profile'
+import { isSignedIn } from '../core/user/signedIn'
+import { canScheduleEvent, scheduleWork } from '../documents/scheduleEvent'
+import type { TaskActions } from './taskController'
+
+/** When work is to be done, and the hours that it took. */
+export function taskSchedule({ view, base, state, isJob, isOpen, isFrozen }: TaskActions) {
+  const { project, is, isDeleted, isShown, isOwnerView } = state
+  const mayWork = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
+  /** The popup shows the job and its client, and changes neither. */
+  const entryOptions = { readOnlyProject: true, readOnlyClient: true }
+
+  /** The appointment that is the schedule of this work: server and screen tell both of each other. */
+  async function schedule() {
+    const { id, agendaId, name, description, clientId, propertyId, assignee, assigneeGroupId } = project()
+    const fresh: AgendaItem = {
+      title: name ?? '', comment: description, projectId: Number(id), bindToProject: true, clientId, propertyId, assignee, assigneeGroupId,
+    }
+    try {
+      const agenda = agendaId ? await underWait(() => agendaService.getAgendaItem(agendaId)) : fresh
+      const changed = () => broadcast('refresh')
+      broadcast('show-agenda-event', {
+        agenda, options: entryOptions, onSaved: changed, onDeleted: changed,
+        // The materials go with their list, not with its appointment.
+        ...!isJob && { deleteSerie: true },
+      })
+    } catch (failure) {
+      showError(failure)
+    }
+  }
+
+  /** Whoever begins to work has begun the job. */
+  async function begin() {
+    if (is(Status.Todo) && !base.movesOn()) await base.updateStatus(Status.InProgress)
+  }
+  const createWorkLog = () => base.whenStored(() => {
+    const { id, clientId, propertyId } = project()
+    newWorkLog({ projectId: Number(id), clientId, propertyId, startDate: new Date() }, begin, entryOptions)
+  })
+
+  return {
+    entryOptions, createWorkLog,
+    schedule: () => base.whenStored(schedule),
+    canSchedule: () => isOpen() && canScheduleEvent(),
+    scheduleEvent: () => base.whenStored(() => scheduleWork(project(), entryOptions)),
+    canScheduleEvent: () => !is(Status.Done) && canScheduleEvent(),
+    canCreateWorkLog: mayWork,
+    showTimesheet: () => isJob && isOwnerView() && isShown() && !is(Status.Draft) && !isFrozen() && !isDeleted()
+      && isSignedIn() && isVisible(getUserProfile().timesheet) && !!view.project,
+  }
+}
+export type TaskSchedule = ReturnType<typeof taskSchedule>
