@@ -14,6 +14,8 @@ export interface Caller {
   signedIn: boolean
   isOwner: boolean
   rights: UserProfile
+  /** It is a page on its way to paper that reads, not the user. */
+  isPrinting?: true
 }
 
 /** Guests and accounts are users alike: whoever registers keeps their row, and with it all that they did before. */
@@ -66,7 +68,7 @@ function guestId(headers: IncomingHttpHeaders) {
 export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: () => void): Caller | undefined {
   // A page that is being printed reads as whoever asked for the paper.
   const printing = headers['print-token'] && !welcome ? readToken(db, String(headers['print-token']), 'print') : undefined
-  if (printing) return load(db, printing)
+  if (printing) return { ...load(db, printing), isPrinting: true }
   const token = bearerOf(headers)
   if (token) {
     const user = readToken(db, token, 'access') ?? readToken(db, token, 'entry')

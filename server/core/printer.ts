@@ -14,6 +14,8 @@ interface Sheet {
   locale: string
   timeZone?: string
   format: 'Letter' | 'A4'
+  /** Takes many seconds, for which nobody with a short one should wait. */
+  isLong: boolean
 }
 
 /** A sheet in the making. Once its page has been opened, `state` says which state of the records it shows. */
@@ -26,7 +28,8 @@ export function printer(db: Database) {
   let asked = 0
   const inWork = new Map<string, Making>()
   // A page takes as much memory as a tab.
-  const twoAtOnce = fewAtOnce(2)
+  const [short, long] = [fewAtOnce(2), fewAtOnce(1)]
+  let isClosed = false
 
   async function start() {
     const executablePath = installedBrowser()
@@ -58,6 +61,7 @@ export function printer(db: Database) {
   const stateNow = () => db.get<{ changes: number }>(sql`select total_changes() as changes`)!.changes
 
   async function print({ address, reader, locale, timeZone, format }: Sheet, open: () => void) {
+    if (isClosed) throw new Refusal(503, 'failed')
     const started = await running()
     // Lives long enough for one page, and reads alone.
     const token = reader && issueToken(db, reader, 'print', 60)
@@ -79,7 +83,11 @@ export function printer(db: Database) {
   }
 
   return {
-    end,
+    /** Ends with the server; who still waits gets nothing. */
+    close() {
+      isClosed = true
+      return end()
+    },
     /** Whoever asks for a sheet that is being made gets that one, unless something has changed since its page was opened. */
     async pdf(who: string, sheet: Sheet) {
       const key = JSON.stringify(sheet)
@@ -87,7 +95,7 @@ export function printer(db: Database) {
       if (last && [undefined, stateNow()].includes(last.state)) return last.file
       clearTimeout(idle)
       asked++
-      const making: Making = { file: twoAtOnce(who, () => print(sheet, () => { making.state = stateNow() })) }
+      const making: Making = { file: (sheet.isLong ? long : short)(who, () => print(sheet, () => { making.state = stateNow() })) }
       inWork.set(key, making)
       try {
         return await making.file

@@ -14,7 +14,7 @@ export function requestKeys(db: Database) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
   db.run(sql`create index if not exists answered_on on answered (createdOn)`)
   const running = new Map<string, Promise<unknown>>()
-  const inTurn = fewAtOnce(1)
+  const inTurn = fewAtOnce(1, { rest: 2 })
 
   /** A handler that waits for something first may answer the function that writes. */
   async function write(who: string, work: () => unknown, key?: string) {
@@ -28,6 +28,7 @@ export function requestKeys(db: Database) {
     const { begun } = await inTurn(who, () => db.transaction(() => ({ begun: keep(work()) })))
     if (!isPending(begun)) return begun
     const answer = await begun
+    if (!key && typeof answer !== 'function') return answer
     return inTurn(who, () => db.transaction(() => keep(typeof answer === 'function' ? answer() : answer)))
   }
 

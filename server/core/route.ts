@@ -81,7 +81,8 @@ export function routes(app: FastifyInstance, db: Database): Route {
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
           if (!admits(door, method, caller)) return reply.send()
-          const who = caller?.signedIn ? `account ${caller.user}` : request.ip
+          // A page on its way to paper holds a place that others wait for, so it doesn't wait for all else that its user asks.
+          const who = caller?.isPrinting ? `sheet ${caller.user}` : caller?.signedIn ? `account ${caller.user}` : request.ip
           const ask = { caller, who, language, params, query, body, request } as MemberAsk
           const requestKey = method === 'GET' ? undefined : ask.query.requestKey
           // Who else knows the key learns nothing by it.

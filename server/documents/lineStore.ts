@@ -33,9 +33,7 @@ export function lineStore(db: Database) {
 
   /** How many lines documents still take, counted once for all that a request adds. */
   const room = new Map<number, number>()
-  const countLines = (project: number) =>
-    db.get<{ count: number }>(sql`select count(*) as count from shoppingitem where project = ${project}`)!.count
-  function makeRoom(project: number, size: number) {
+  function giveRoom(project: number, size: number) {
     room.set(project, size)
     queueMicrotask(() => room.clear())
   }
@@ -52,17 +50,19 @@ export function lineStore(db: Database) {
     lastElement: (project: number) =>
       db.get<{ last: number | null }>(sql`select max(data ->> 'elementId') as last from shoppingitem where project = ${project}`)!.last ?? 0,
 
+    size: (project: number) => db.get<{ size: number }>(sql`select count(*) as size from shoppingitem where project = ${project}`)!.size,
+
     get(project: number, id: unknown) {
       const row = db.get<Row>(sql`select id, position, data from shoppingitem where id = ${Number(id)} and project = ${project}`)
       return row && whole(row)
     },
 
     add(project: number, line: ShoppingItem, position: number) {
-      if (!room.has(project)) makeRoom(project, mostLines - countLines(project))
+      if (!room.has(project)) giveRoom(project, mostLines - lines.size(project))
       if (room.get(project)! <= 0) throw new Refusal(413, 'tooManyLines')
       room.set(project, room.get(project)! - 1)
-      const { id } = db.get<Row>(sql`insert into shoppingitem (project, position, data) values (${project}, ${position}, ${stored(line)}) returning id`)!
-      return lines.get(project, id)!
+      return whole(db.get<Row>(sql`
+        insert into shoppingitem (project, position, data) values (${project}, ${position}, ${stored(line)}) returning id, position, data`)!)
     },
 
     put(project: number, line: StoredLine) {
@@ -81,7 +81,7 @@ export function lineStore(db: Database) {
 
     /** Hands the lines of one document over to another, and leaves room for as many. */
     move(from: number, to: number) {
-      makeRoom(from, Math.max(mostLines, countLines(from)))
+      giveRoom(from, Math.max(mostLines, lines.size(from)))
       db.run(sql`update shoppingitem set project = ${to} where project = ${from}`)
     },
 

@@ -16,7 +16,7 @@ import { timeZoneOf, userInfo } from '../auth/user'
 export function pdf(house: House) {
   const { route, db, documents, closing } = house
   const sheets = printer(db)
-  closing.push(sheets.end)
+  closing.push(sheets.close)
 
   for (const output of ['preview', 'print'] as const) {
     route(`GET export/${output}/:file`, 'anyone', async (ask, reply) => {
@@ -50,6 +50,7 @@ export function pdf(house: House) {
       reader: caller?.user,
       locale: language, timeZone: timeZoneOf(db, project.userId),
       format: /^(us|ca|united states)/i.test(country ?? 'us') ? 'Letter' as const : 'A4' as const,
+      isLong: documents.lines.size(project.id) > 500,
     }
   }
 }
