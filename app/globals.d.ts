@@ -5,6 +5,8 @@ interface Window {
   TEST: boolean
   /** The texts of the frame around every screen, asked for early. */
   firstTexts?: { language: string, texts: Promise<Record<string, string>> }
+  /** What a client's document is asked for early, by its address. */
+  firstAnswers?: Record<string, Promise<Response>>
   /** What was taken out of the address, so that no log sees it. */
   takenFromAddress?: Record<string, string>
 }

@@ -11,6 +11,9 @@ test.each([
 
   const page = await open(`/estimate-preview/${shareId}`, options)
   await page.getByText('We build for Adaeze Okafor.').waitFor()
+  // The page asks for it before its scripts have arrived, and they don't ask again.
+  const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('/api/shoppingitem')).length
+  expect(await page.evaluate(asked)).toBe(1)
   await page.getByRole('button', { name: 'Accept' }).first().click()
   await page.getByText('Your signature is required.').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()

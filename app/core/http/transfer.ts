@@ -7,6 +7,13 @@ export interface Message {
   progress?: (part: number) => void
 }
 
+/** What the page's head has asked for before any script was here; it counts once. */
+function takeFirstAnswer(address: string) {
+  const answer = window.firstAnswers?.[address]
+  delete window.firstAnswers?.[address]
+  return answer
+}
+
 /** Does what fetch does, but answers when all has arrived, and fails when nothing has come or gone for so many seconds. */
 export async function transfer(address: string, { signal, ...message }: Message, patience: number) {
   const connection = new AbortController()
@@ -21,7 +28,7 @@ export async function transfer(address: string, { signal, ...message }: Message,
   try {
     const isFile = [FormData, Blob].some((kind) => message.body instanceof kind)
     const send = isFile ? (await import('./upload')).upload : fetch
-    const response = await send(address, { ...message, signal: connection.signal }, onMove)
+    const response = await (takeFirstAnswer(address) ?? send(address, { ...message, signal: connection.signal }, onMove))
     const body = response.body?.pipeThrough(new TransformStream({
       transform(chunk, arrived) {
         onMove()
