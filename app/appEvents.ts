@@ -84,6 +84,7 @@ export function answerEvents() {
   const entries = () => import('./agenda/showEntry')
   on('show-agenda-event', loadThen(entries, ({ showAgendaEvent }, request) => showAgendaEvent(request)))
   on('show-work-log', loadThen(entries, ({ showWorkLog }, request) => showWorkLog(request)))
+  on('show-appointment', loadThen(entries, ({ showAppointment }, item) => showAppointment(item)))
   on('open-work-log', loadThen(() => import('./calendar/workLogEdition'), ({ workLogEditionOnId }, id) => workLogEditionOnId(id!)))
   on('share-url', loadThen(() => import('./core/navigation/shareUrl'), ({ shareUrl }, request) => shareUrl(request)))
 }

@@ -1,4 +1,5 @@
 import type { AgendaItem } from '../../model/agenda'
+import type { FocusItem } from '../../model/focus'
 import type { WorkLog } from '../../model/timesheet'
 import { agendaService } from '../calendar/agendaService'
 import type { CalendarEntry } from '../calendar/calendarView'
@@ -11,6 +12,7 @@ import type { Events } from '../core/events'
 import { createOnce } from '../core/records/createOnce'
 import { res, type TextKey } from '../core/texts/texts'
 import { askWhatToDelete, offerToSend } from './appointments'
+import AppointmentDetails from './AppointmentDetails.vue'
 import type { EntryRequest } from './entryController'
 import EntryPopup from './EntryPopup.vue'
 
@@ -58,3 +60,6 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
     save: (item, silent) => (own.save ?? save)(item as AgendaItem, silent), remove: (item) => (own.delete ?? remove)(item as AgendaItem),
   }).then(() => analyticsService.sendEvent('close-agenda-event'))
 }
+
+/** Opened from the attention list. */
+export const showAppointment = (item: FocusItem) => askDialog<void>(AppointmentDetails, { title: res('AG.EVENT'), props: { item }, closeLabel: 'QV.CLOSE' })

@@ -5,7 +5,7 @@ import { on, type Events } from '../core/events'
 import { router } from '../core/navigation/router'
 import { shell } from '../core/navigation/shell'
 import { focusService } from './focusService'
-import { canOpenFocus, openFocus, openFocusFromType } from './openFocus'
+import { canOpenFocus, openAgenda, openFocus, openFocusFromType } from './openFocus'
 
 vi.mock('../home/HomeScreen.vue', () => ({ default: {} }))
 for (const path of ['/client-feed/:id', '/lead-preview/:id', '/job/:id', '/invoice/:id', '/agenda', '/settings/:tab/:sub?', '/clients']) {
@@ -24,7 +24,6 @@ test.each<[string, Partial<FocusItem>, string]>([
   ['project-status-focus', { type: 'request', projectId: 5 }, '/lead-preview/5'],
   ['project-status-focus', { type: 'job', projectId: 5 }, '/job/5'],
   ['agenda-event', { id: 7, projectId: 5, bindToProject: true }, '/job/5'],
-  ['agenda-event', { id: 7, projectId: 5, date: '2026-10-15' }, '/agenda'],
   ['overdue-event', { projectId: 5 }, '/invoice/5'],
   ['settings-profile-email', {}, '/settings/profile/email'],
   ['guide', { action: 'url:clients' }, '/clients'],
@@ -32,12 +31,12 @@ test.each<[string, Partial<FocusItem>, string]>([
   openFocus({ focusType, ...item })
   await vi.waitFor(() => expect(address()).toBe(expected))
   expect(putFocus).toHaveBeenCalledOnce()
-  if (expected === '/agenda') expect(shell).toMatchObject({ openAgendaId: 7, openAgendaDate: '2026-10-15' })
 })
 
 test.each<[string, Partial<FocusItem>, string, string?]>([
   ['chat-msg', { id: 2 }, 'chat'],
   ['worklog-in-progress', { id: 2 }, 'open-work-log'],
+  ['agenda-event', { id: 7, projectId: 5 }, 'show-appointment'],
   ['welcome', {}, 'show-create-account'],
   ['welcome', {}, 'show-business-wizard', 'ann'],
   ['guide', { action: 'new-estimate' }, 'new-estimate'],
@@ -62,4 +61,6 @@ test('a link from outside opens its entry by type and id, and the agenda when th
   await vi.waitFor(() => expect(address()).toBe('/invoice/5'))
   await openFocusFromType('agenda-focus', '12')
   await vi.waitFor(() => expect(address()).toBe('/agenda'))
+  openAgenda({ id: 7, date: '2026-10-15' })
+  expect(shell).toMatchObject({ openAgendaId: 7, openAgendaDate: '2026-10-15' })
 })

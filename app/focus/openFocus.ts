@@ -11,6 +11,8 @@ declare module '../core/events' {
   interface Events {
     /** Edits the work log with this id. */
     'open-work-log': FocusItem['id']
+    /** Tells of an appointment, with whom and what it is about. */
+    'show-appointment': FocusItem
     /** The agenda shows what the shell holds for it. */
     'open-schedule': void
   }
@@ -27,7 +29,7 @@ function targetOf(item: FocusItem) {
     case 'feed-msg':
     case 'feed-msg-error': return page(`client-feed/${clientId}`)
     case 'project-status-focus': return page(`${type === 'request' ? 'lead-preview' : type}/${projectId}`)
-    case 'agenda-event': return projectId && item.bindToProject ? page(`job/${projectId}`) : { ...page('agenda'), open: () => openAgenda(item) }
+    case 'agenda-event': return projectId && item.bindToProject ? page(`job/${projectId}`) : { ...event('show-appointment'), open: () => broadcast('show-appointment', item) }
     case 'overdue-event': return page(`invoice/${projectId}`)
     case 'welcome': return event(isSignedIn() ? 'show-business-wizard' : 'show-create-account')
     case 'worklog-in-progress': return { ...event('open-work-log'), open: () => broadcast('open-work-log', id) }
