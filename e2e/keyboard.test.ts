@@ -34,3 +34,33 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter')
   await focused(page).toBe('Post')
 })
+
+/** Notes in the page what has the focus and can't be seen when the next key is pressed. */
+function noteCovered() {
+  const covered = new Set<string>()
+  Object.assign(window, { covered })
+  window.addEventListener('keydown', () => {
+    const element = document.activeElement!
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const at = document.elementFromPoint((Math.max(left, 0) + Math.min(right, innerWidth)) / 2, (Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2)
+    const isSeen = element === document.body || element.contains(at) || at?.closest('label')?.contains(element)
+    if (!isSeen) covered.add(`${element.id || element.textContent} at ${Math.round(top)} under ${at?.className}`)
+  }, true)
+}
+
+test.each([[1280, 800], [844, 390]])('no bar covers what the Tab key reaches at %d x %d', async (width, height) => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  for (let count = 0; count < 12; count++) await ask('POST', 'client', { name: `Client ${count}` })
+  const items = Array.from({ length: 12 }, (_, place) => ({ customName: `Board ${place}`, customQuantity: 1, customPrice: 8 }))
+  const { id } = await ask('POST', 'project', { typeId: 0, items })
+  const page = await openIn(await member({ viewport: { width, height } }, { email }))
+  for (const path of [`/estimate/${id}`, '/clients', '/agenda', '/timesheet']) {
+    await page.goto(path)
+    await page.waitForFunction(() => window.status === '1')
+    await page.evaluate(noteCovered)
+    await page.getByRole('link', { name: 'Skip to content' }).press('Enter')
+    for (const key of ['Tab', 'Shift+Tab']) for (let count = 0; count < 60; count++) await page.keyboard.press(key)
+    expect(await page.evaluate(() => [...(window as unknown as { covered: Set<string> }).covered]), path).toEqual([])
+  }
+})
