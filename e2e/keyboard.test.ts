@@ -42,7 +42,8 @@ function noteCovered() {
   window.addEventListener('keydown', () => {
     const element = document.activeElement!
     const { left, right, top, bottom } = element.getBoundingClientRect()
-    const at = document.elementFromPoint((Math.max(left, 0) + Math.min(right, innerWidth)) / 2, (Math.max(top, 0) + Math.min(bottom, innerHeight)) / 2)
+    const [x, y] = [Math.max(left, 0) + Math.min(right, innerWidth), Math.max(top, 0) + Math.min(bottom, innerHeight)]
+    const at = document.elementFromPoint(x / 2, y / 2)
     const isSeen = element === document.body || element.contains(at) || at?.closest('label')?.contains(element)
     if (!isSeen) covered.add(`${element.id || element.textContent} at ${Math.round(top)} under ${at?.className}`)
   }, true)
