@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest'
+import { asker, member, newAccount, open, openIn, phone } from './browser'
+
+/** A photo of a receipt, slightly slanted. */
+async function photo(rows: [string, string?][]) {
+  const page = await open('/robots.txt', { viewport: { width: 620, height: 760 } })
+  await page.setContent(`<body style="background: #776"><table style="width: 500px; margin: 40px; padding: 16px; background: #fff; font: 22px monospace; rotate: 2deg">
+    ${rows.map(([text, amount = '']) => `<tr><td>${text}<td style="text-align: right">${amount}`).join('')}</table>`)
+  return page.screenshot({ type: 'jpeg' })
+}
+
+test('a photographed receipt becomes an expense with its taxes, account and category; an income pays an invoice', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  await ask('PUT', 'tax', { details: [{ name: 'GST', rate: 5, enable: true }, { name: 'QST', rate: 9.975, enable: true }] })
+  await ask('POST', 'expensecategories', { name: 'Materials' })
+  const client = await ask('POST', 'client', { name: 'Adaeze Okafor' })
+  const invoice = await ask('POST', 'project', { typeId: 1, clientId: client.id, name: 'Siding' })
+  await ask('POST', `shoppingitem?projectId=${invoice.id}`, { customName: 'Boards', customQuantity: 1, customPrice: 1000 })
+  const day = new Date(Date.now() - 40 * 864e5)
+  const month = day.toLocaleDateString('en-US', { month: 'long', year: 'numeric' })
+  const buffer = await photo([
+    ['<b>Northside Hardware</b>'], [`${day.toLocaleDateString('en-CA')} 09:42`], ['Primer', '69.80'], ['Brush', '30.20'],
+    ['SUBTOTAL', '100.00'], ['GST 5%', '5.00'], ['QST 9.975%', '9.98'], ['TOTAL', '$114.98'],
+  ])
+
+  const page = await openIn(await member(phone, { email }), '/transactions')
+  await page.getByRole('button', { name: 'New Expense' }).click()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.getByRole('button', { name: 'Scan Receipt' }).click()])
+  await chooser.setFiles({ name: 'receipt.jpg', mimeType: 'image/jpeg', buffer })
+  const question = page.getByRole('dialog')
+  await question.getByText(day.toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' })).waitFor()
+  await question.getByText('$114.98').waitFor()
+  await question.getByRole('button', { name: 'Apply' }).click()
+  const value = (label: string) => page.getByLabel(label, { exact: true }).inputValue()
+  expect([await value('Name'), await value('Before Taxes'), await value('Amount')]).toEqual(['Northside Hardware', '$100.00', '$114.98'])
+
+  await page.getByRole('button', { name: 'Account No Accounts' }).click()
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('dialog').getByLabel('Name').fill('Company card')
+  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await page.getByRole('button', { name: 'Account Company card' }).waitFor()
+  await page.getByLabel('Category').selectOption('Materials')
+  // Half a receipt belongs to somebody else.
+  await page.getByLabel('Before Taxes').fill('50')
+  await page.getByRole('button', { name: 'Save' }).click()
+  const row = page.getByRole('link', { name: 'Northside Hardware' })
+  await row.getByText('Materials').waitFor()
+  await row.getByText('$57.49').waitFor()
+  // The month counts what is confirmed.
+  const total = page.getByText(`Total (${month}):$`)
+  await total.getByText('$57.49').waitFor()
+  await page.getByRole('button', { name: 'Validated, Northside Hardware' }).click()
+  await total.getByText('$0.00').waitFor()
+  await row.click()
+  await page.getByRole('button', { name: 'Northside Hardware Image 1', exact: true }).waitFor()
+
+  await page.goto('/transactions')
+  await page.getByRole('tab', { name: 'Incomes' }).click()
+  await page.getByRole('button', { name: 'New Income' }).click()
+  await page.getByRole('button', { name: 'Invoice No Invoices' }).click()
+  await page.getByRole('dialog').getByText('Siding').click()
+  await page.getByRole('button', { name: 'Client Adaeze Okafor' }).waitFor()
+  await page.getByLabel('Amount').fill('400')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('link', { name: 'Adaeze Okafor' }).getByText('Siding').waitFor()
+  expect(await ask('GET', `project/${invoice.id}`)).toMatchObject({ paidAmount: 400 })
+  expect(await page.getByRole('button', { name: 'Validated, Adaeze Okafor' }).isDisabled()).toBe(true)
+})

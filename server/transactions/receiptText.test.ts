@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { readRows } from './receiptText'
+
+const reader = { today: new Date('2026-10-20T12:00:00Z'), monthFirst: true }
+/** Rows as they are read from photos; "#" stands before large letters. */
+const read = (text: string, more = {}) =>
+  readRows(text.split('\n').map((row) => ({ text: row.replace('#', ''), size: row.startsWith('#') ? 30 : 20 })), { ...reader, ...more })
+
+test.each([
+  ['#NORTHSIDE HARDWARE\n18 Mill Lane, Gatineau\nOCT 14 2026 7:41 AM\n2 x 34.90 69.80\nSUBTOTAL 100.00\nGST 5% 5.00\nQST 9.975% 9.98\nTOTAL 114.98\nCARD **** 4821',
+    { name: 'NORTHSIDE HARDWARE', date: '2026-10-14', grandTotal: 114.98 }],
+  ['Facture\n#Quincaillerie Roy\n14 mars 2026 09:42\nSOUS-TOTAL 1 100,00\nTOTAL TPS 5,00\nMONTANT DÛ 1 264,73 $\nVISA 1 264,73',
+    { name: 'Quincaillerie Roy', date: '2026-03-14', grandTotal: 1264.73 }],
+  ['Ferretería El Martillo\nFecha: 14/03/2026\nBrocha $85 00\nSUBTOTAL $1,984 00\nIVA 16% $317 44\nTOTAL A PAGAR\n$2,301 44\nEFECTIVO $2,400 00\nCAMBIO $98 56',
+    { name: 'Ferretería El Martillo', date: '2026-03-14', grandTotal: 2301.44 }],
+  ['Thank you\n03/14/2626 4:18 PM\nSUBTOTAL 96.07\nCASH 110.00', { name: 'Thank you' }],
+  ['A wall', {}], ['', {}],
+])('%j', (text, found) => expect(read(text)).toEqual(found))
+
+test('03/04 is read as it is written where the user lives', () => {
+  expect([read('3/4/26'), read('3/4/26', { monthFirst: false }), read('2026-02-31')]).toEqual([{ date: '2026-03-04' }, { date: '2026-04-03' }, {}])
+})

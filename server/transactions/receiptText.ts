@@ -1,0 +1,60 @@
+import type { ReceiptAnalysis } from '../../model/transactions'
+
+/** A line of a receipt with the height of its letters. */
+export interface ReceiptRow { text: string, size: number }
+
+const months = ['jan|ene', 'feb|f[eé]v', 'mar', 'apr|avr|abr', 'may|mai', 'jun|juin', 'jul|juil', 'aug|ao[uû]|ago', 'sep', 'oct', 'nov', 'dec|d[eé]c|dic']
+const monthOf = (name: string) => months.findIndex((start) => new RegExp(`^(${start})`, 'i').test(name)) + 1
+
+/** 1,286.40, 1 286,40 and 1286 40, where the point was too faint to be read; no percentages. */
+const amounts = /(?<![\d.,])(\d{1,3}(?:[ ,.]\d{3})+|\d+) ?[., ] ?(\d{2})(?![\d%]| ?%)/g
+const amountIn = (text: string) => {
+  const [, whole, cents] = [...text.matchAll(amounts)].at(-1) ?? []
+  return whole ? Number(`${whole.replace(/\D/g, '')}.${cents}`) : undefined
+}
+
+const isTotal = /\b(total|montant [dà]|amount due|importe)\b/i
+const isPart = /\b(sub|sous|before|avant|antes|tax(es)?|tva|tps|tvq|gst|hst|pst|qst|iva|items?|articles|savings|saved|rabais|discount|descuento)\b|sub-?total/i
+const isHead = /^\W*(invoice|receipt|sales receipt|facture|re[cç]u|factura|recibo|ticket|welcome|bienvenue|bienvenidos?)\W*$/i
+
+function totalOf(rows: ReceiptRow[]) {
+  const totals = rows.flatMap(({ text }, i) => {
+    if (!isTotal.test(text) || isPart.test(text)) return []
+    // A large amount may stand alone in the next line.
+    const next = rows[i + 1]?.text ?? ''
+    return amountIn(text) ?? (/[a-z]{2}/i.test(next) ? undefined : amountIn(next)) ?? []
+  })
+  return totals.length ? Math.max(...totals) : undefined
+}
+
+interface Reader { today: Date, /** Whether 03/04 is the 4th of March. */ monthFirst: boolean }
+
+function dateOf(text: string, { today, monthFirst }: Reader) {
+  const dates: [year: string, month: string | number, day: string][] = []
+  for (const [, year, month, day] of text.matchAll(/\b(20\d\d)[-/.](\d\d?)[-/.](\d\d?)\b/g)) dates.push([year, month, day])
+  for (const [, one, other, year] of text.matchAll(/(?<![\d/.-])(\d\d?)[-/.](\d\d?)[-/.]((?:20)?\d\d)(?![\d/.-])/g)) {
+    const isMonthFirst = Number(other) > 12 || (monthFirst && Number(one) <= 12)
+    dates.push(isMonthFirst ? [year, one, other] : [year, other, one])
+  }
+  for (const [, name, day, year] of text.matchAll(/\b(\p{L}{3,})\.? (\d\d?)(?:st|nd|rd|th)?,? (20\d\d)\b/giu)) dates.push([year, monthOf(name), day])
+  for (const [, day, name, year] of text.matchAll(/\b(\d\d?)(?: de)? (\p{L}{3,})\.?(?: de)?,? (20\d\d)\b/giu)) dates.push([year, monthOf(name), day])
+  for (const [year, month, day] of dates) {
+    const date = `${year.padStart(4, '20')}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
+    const time = Date.parse(date)
+    // Nobody has a receipt of tomorrow, or one of ten years ago: that was misread.
+    const isLikely = new Date(time || 0).toISOString().startsWith(date) && time < +today + 864e5 && time > +today - 3650 * 864e5
+    if (isLikely) return date
+  }
+}
+
+/** Name, day and total of a receipt, as far as they can be told for sure. */
+export function readRows(rows: ReceiptRow[], reader: Reader): ReceiptAnalysis {
+  const grandTotal = totalOf(rows)
+  const date = rows.map(({ text }) => dateOf(text, reader)).find(Boolean)
+  // The head ends where dates and amounts begin; the name stands there in the largest letters.
+  const end = rows.findIndex(({ text }) => dateOf(text, reader) || amountIn(text) !== undefined)
+  const head = rows.slice(0, end < 0 ? 0 : end).filter(({ text }) => (text.match(/\p{L}/gu)?.length ?? 0) > text.length / 2 && !isHead.test(text))
+  const largest = Math.max(...head.map(({ size }) => size))
+  const name = head.find(({ size }) => size > largest * 0.85)?.text.slice(0, 256)
+  return { ...name && { name }, ...date && { date }, ...grandTotal && { grandTotal } }
+}

@@ -1,0 +1,68 @@
+import { join } from 'node:path'
+import { Worker } from 'node:worker_threads'
+import sharp from 'sharp'
+import { timeZoneOf } from '../auth/user'
+import { sql } from '../core/database'
+import { fewAtOnce } from '../core/fewAtOnce'
+import type { House } from '../core/house'
+import { notFound, Refusal } from '../core/refusal'
+import { readRows, type ReceiptRow } from './receiptText'
+
+const [longestSeconds, idleSeconds] = [20, 60]
+
+/** Reads the photos of receipts, in a thread of its own: what it reads with takes 250 MB, and ends after a minute without work. */
+export function receipts({ route, db, settings, closing }: House) {
+  const inTurn = fewAtOnce(1)
+  let thread: Worker | undefined
+  let idle: NodeJS.Timeout | undefined
+
+  function end() {
+    clearTimeout(idle)
+    thread?.terminate()
+    thread = undefined
+  }
+  closing.push(end)
+
+  async function running() {
+    clearTimeout(idle)
+    if (thread) return thread
+    // What it notes on the way is nothing for the log.
+    const started = thread = new Worker(new URL('./receiptWorker.js', import.meta.url), { env: {}, stdout: true, stderr: true })
+    started.unref()
+    await answerOf(started)
+    return started
+  }
+
+  async function rowsOf(path: string, rotation: number) {
+    const { data, info } = await sharp(path, { failOn: 'none' }).autoOrient().rotate(rotation)
+      .resize({ width: 1600, height: 2400, fit: 'inside', withoutEnlargement: true }).flatten({ background: 'white' })
+      .greyscale().normalise().toColourspace('b-w').raw().toBuffer({ resolveWithObject: true })
+    const timer = setTimeout(end, longestSeconds * 1000)
+    try {
+      const worker = await running()
+      worker.postMessage({ pixels: data, width: info.width, height: info.height })
+      return await answerOf(worker) as ReceiptRow[]
+    } catch (failure) {
+      end()
+      throw failure
+    } finally {
+      clearTimeout(timer)
+      idle = setTimeout(end, idleSeconds * 1000).unref()
+    }
+  }
+
+  route('GET analyze/expense', 'expenses', async ({ who, caller, language, query: { uploadId } }) => {
+    const upload = db.get<{ file: number, rotation: number }>(sql`
+      select file, rotation from upload where id = ${uploadId} and workspace = ${caller.workspace} and file is not null`)
+    if (!upload) throw notFound()
+    const rows = await inTurn(who, () => rowsOf(join(settings.data, 'uploads', String(upload.file), 'original'), upload.rotation))
+    const monthFirst = language === 'en' && !!timeZoneOf(db, caller.user)?.startsWith('America/')
+    return readRows(rows, { today: new Date(), monthFirst })
+  })
+}
+
+/** A thread that ends without an answer was stopped, or ran out of memory. */
+const answerOf = (worker: Worker) => new Promise((resolve, reject) => {
+  const fail = () => reject(new Refusal(503, 'failed'))
+  worker.removeAllListeners().on('error', fail).once('exit', fail).once('message', resolve)
+})
