@@ -45,13 +45,13 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
     const html = document.createElement('div')
     html.className = 'map-arrow'
     Object.assign(html.style, { color, rotate: `${Math.atan2(end.y - start.y, end.x - start.x)}rad` })
-    marker(to, { icon: divIcon({ html, className: '', iconSize: undefined }), interactive: false, keyboard: false, zIndexOffset: -999 }).addTo(drawn)
+    marker(to, { icon: divIcon({ html, className: '', iconSize: undefined }), interactive: false, keyboard: false, zIndexOffset: -1999 }).addTo(drawn)
   }
 
   return {
     show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
     fit(points, maxZoom = 16) {
-      if (points.length) map.fitBounds(latLngBounds(points), { maxZoom, padding: [40, 40] })
+      if (points.length) map.fitBounds(latLngBounds(points), { maxZoom, paddingTopLeft: [40, 40], paddingBottomRight: [64, 48] })
     },
     mark(html, zIndexOffset, onPress) {
       const icon = divIcon({ html, className: '', iconSize: undefined })
