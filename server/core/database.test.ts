@@ -1,5 +1,6 @@
 import { chmodSync, readdirSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { DatabaseSync } from '@photostructure/sqlite'
 import { expect, onTestFinished, test } from 'vitest'
 import { openDatabase, sql } from './database'
 import { emptyFolder } from './emptyFolder'
@@ -33,6 +34,10 @@ test('one server alone writes into a folder, and a damaged file is named', () =>
   const first = openDatabase(data)
   expect(() => openDatabase(data)).toThrow('Another Bildora uses this folder')
   first.close()
+  const tool = new DatabaseSync(join(data, 'bildora.sqlite'))
+  tool.exec('pragma locking_mode = exclusive; begin exclusive')
+  expect(() => openDatabase(data)).toThrow('locked')
+  tool.close()
   writeFileSync(join(data, 'bildora.sqlite'), 'No database'.repeat(100))
   expect(() => openDatabase(data)).toThrow(/damaged.*bildora.sqlite/)
 })

@@ -55,12 +55,14 @@ function openFile(file: string) {
   return new DatabaseSync(file, { timeout: 1000 })
 }
 
+/** What the database calls a failure: busy is 5, corrupt 11, no database 26. */
+const codeOf = (failure: unknown) => Number((failure as { errcode?: number }).errcode) & 255
+
 function lockAlone(lock: DatabaseSyncInstance) {
   try {
     lock.exec('begin exclusive')
   } catch (failure) {
-    const isBusy = (failure as { errcode?: number }).errcode === 5
-    throw isBusy ? new Error('Another Bildora uses this folder') : failure
+    throw codeOf(failure) === 5 ? new Error('Another Bildora uses this folder') : failure
   }
 }
 
@@ -69,8 +71,9 @@ function examine(sqlite: DatabaseSyncInstance) {
   let result: unknown
   try {
     [result] = Object.values(sqlite.prepare('pragma quick_check(1)').get()!)
-  } catch {
-    // Not even the beginning can be read.
+  } catch (failure) {
+    // A file that a tool is working on is whole.
+    if (![11, 26].includes(codeOf(failure))) throw failure
   }
   if (result !== 'ok') throw new Error('The file is damaged: bring back a copy, as the README says')
 }
