@@ -97,3 +97,46 @@ test('a job is scheduled, begun by clock-in and tells its hours', async () => {
   await expect.poll(async () => (await ask('GET', `project/${id}`)).status).toBe(11)
   expect((await ask('GET', `worklog?projectId=${id}`)).items).toMatchObject([{ clientId }])
 })
+
+test('an appointment is dragged on the map of its day, and moved on by keys; map and month show it there', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const { id } = await ask('POST', 'client', { name: 'Ann Lindqvist', latitude: 45.42, longitude: -75.69 })
+  const at = (hours: number, minutes = 0) => new Date(new Date().setHours(hours, minutes, 0, 0)).toISOString()
+  await ask('POST', 'agenda', { title: 'Roof measure', startDate: at(9), durationSec: 3600, clientId: id })
+  const page = await openIn(await member(phone, { email }), '/agenda')
+  const event = page.getByRole('dialog', { name: 'Event' })
+  const map = page.getByRole('dialog', { name: 'Map' })
+  const today = page.getByRole('region', { name: 'Week' }).locator('[aria-current=date]')
+
+  /** Opens the map and drags the appointment by some hours. */
+  async function drag(hours: number) {
+    await event.getByRole('button', { name: 'Map' }).tap()
+    const held = map.getByRole('button', { name: /Roof measure/ })
+    const { x, y } = (await held.boundingBox())!
+    await page.mouse.move(x + 20, y + 20)
+    await page.mouse.down()
+    await page.mouse.move(x + 20, y + 20 + hours * 42, { steps: 4 })
+    await page.mouse.up()
+    return held
+  }
+  await page.getByRole('button', { name: /Roof measure/ }).tap()
+  const held = await drag(3)
+  expect(await held.textContent()).toContain('12:00 - 13:00')
+  await held.press('ArrowUp')
+  await held.press('Shift+ArrowDown')
+  await held.press('Shift+ArrowDown')
+  await map.getByRole('button', { name: 'OK', exact: true }).tap()
+  await (await drag(2)).press('ArrowRight')
+  await map.getByRole('button', { name: 'Back' }).tap()
+  await event.getByRole('button', { name: 'Save' }).tap()
+  await event.waitFor({ state: 'detached' })
+  expect((await ask('GET', `agenda?clientId=${id}`)).items).toMatchObject([{ startDate: at(11, 45), durationSec: 5400 }])
+  await expect.poll(() => today.textContent()).toContain('1h30')
+
+  for (const [view, name] of [['Map', '1. Ann Lindqvist'], ['Monthly', /Roof measure.*11:45 - 13:15/]] as const) {
+    await page.getByRole('main').getByRole('button', { name: /^(Daily|Map)$/ }).tap()
+    await page.getByRole('menuitemradio', { name: view }).tap()
+    await page.getByRole('button', { name }).waitFor()
+  }
+})

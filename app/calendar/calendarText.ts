@@ -7,3 +7,6 @@ export const clockTime = (moment?: DateLike | null) => formatDate(moment, 'H:mm'
 
 /** The year stands behind the month when it is another one. */
 export const monthName = (month: Date) => smartDate(month, month.getFullYear() === new Date().getFullYear() ? 'month' : 'month-year')
+
+/** One week of each month bears its name: that from the 9th to the 15th on. */
+export const bearsName = (sunday: Date) => sunday.getDate() >= 9 && sunday.getDate() <= 15

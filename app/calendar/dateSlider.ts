@@ -5,6 +5,7 @@ import { analyticsService } from '../core/device/analytics'
 import { on } from '../core/events'
 import { debounceRunner } from '../core/records/debounceRunner'
 import { newestOnly } from '../core/records/newestOnly'
+import { bearsName } from './calendarText'
 
 export interface DateSliderProps {
   /** Where the range begins that the screen has loaded. */
@@ -182,8 +183,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
       const start = weeksLater(first, week)
       return {
         start, days: Array.from({ length: 7 }, (__, day) => addDays(start, day)),
-        /** One week of each month bears its name. */
-        month: start.getDate() >= 9 && start.getDate() <= 15 ? firstOfTheMonth(start) : undefined,
+        month: bearsName(start) ? firstOfTheMonth(start) : undefined,
       }
     })
   })
