@@ -76,6 +76,7 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await desk.getByRole('button', { name: 'Move Rails' }).press('ArrowUp')
   // The focus goes along, so the next press moves it on.
   await desk.keyboard.press('ArrowUp')
+  await desk.getByText('Rails, 1 of 3', { exact: true }).waitFor()
   const from = (await desk.getByRole('button', { name: 'Move Walls' }).boundingBox())!
   await desk.mouse.move(from.x + 20, from.y + 50)
   await desk.mouse.down()

@@ -10,9 +10,9 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   const [, { id: clientId }] = [await ask('POST', 'client', { name: 'Ann Roy' }), await ask('POST', 'client', { name: 'Bea Fox' })]
   await ask('POST', 'project', { typeId: 0, clientId, items: ['Board', 'Rail', 'Post'].map((customName) => ({ customName, customQuantity: 1, customPrice: 8 })) })
   const page = await openIn(await member(undefined, { email }), '/clients')
-  const live = page.locator('.spoken[aria-live]')
+  const heard = (text: string) => page.locator('.spoken[aria-live]').getByText(text, { exact: true }).waitFor()
   // The first page of a visit begins at its top, where browsers begin to read.
-  await expect.poll(() => live.textContent()).toBe('Clients')
+  await heard('Clients')
   await page.keyboard.press('Tab')
   await focused(page).toBe('Skip to content')
   await page.keyboard.press('Enter')
@@ -21,10 +21,11 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('link', { name: 'Bea Fox' }).press('Enter')
   await focused(page).toBe('Client Bea Fox')
   expect(await page.title()).toBe('Bea Fox - Bildora')
-  expect(await live.textContent()).toBe('')
   await page.getByRole('main').getByRole('button', { name: 'Back' }).press('Enter')
   await focused(page).toMatch(/^Bea Fox/)
-  await expect.poll(() => live.textContent()).toBe('Clients')
+  await heard('Clients')
+  await page.getByRole('searchbox').fill('a')
+  await heard('2 clients')
 
   await page.getByRole('link', { name: 'Estimates' }).press('Enter')
   await page.getByRole('link', { name: 'Bea Fox' }).press('Enter')
@@ -33,6 +34,7 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('main').getByRole('button', { name: 'Delete' }).press('Enter')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter')
   await focused(page).toBe('Post')
+  await heard('Total $16.00')
 })
 
 /** Notes in the page what has the focus and can't be seen when the next key is pressed. */

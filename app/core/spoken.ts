@@ -1,4 +1,5 @@
 import { pageState } from './pageState'
+import { res } from './texts/texts'
 
 /** The live line of the frame, which screen readers read aloud when it changes. */
 export const spoken = pageState(() => ({ text: '' }))
@@ -15,3 +16,7 @@ export function speak(text: string) {
   spoken.text = ''
   rest = setTimeout(() => { spoken.text = text }, 1000)
 }
+
+/** Where something stands now that was moved in a list: "Rails, 2 of 3". */
+export const speakPlace = (name: string | null | undefined, index: number, count: number) =>
+  speak(`${name || res('NO.NAMES')}, ${index + 1} ${res('QV.OF')} ${count}`)

@@ -1,4 +1,4 @@
-import { nextTick, onScopeDispose, ref, shallowRef } from 'vue'
+import { onScopeDispose, ref, shallowRef } from 'vue'
 
 /** Near an edge of the window the list scrolls by itself. */
 const edge = 25
@@ -93,17 +93,13 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
     window.addEventListener('keydown', ({ key }) => { if (key === 'Escape') end() }, listening)
   }
 
-  async function step(event: KeyboardEvent, entry: Entry) {
+  function step(event: KeyboardEvent, entry: Entry) {
     const delta = { ArrowUp: -1, ArrowDown: 1 }[event.key]
     if (!delta) return
     event.preventDefault()
     const index = items().indexOf(entry) + delta
     if (index < 0 || index >= items().length) return
-    const grip = event.currentTarget as HTMLElement
     place(entry, index)
-    // An element that moves on the page loses the focus.
-    await nextTick()
-    grip.focus()
   }
 
   return { held, gap, aside, start, step }

@@ -45,17 +45,23 @@ export function focusScreen() {
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))
 }
 
-/** When a row goes that has the focus, what follows it takes the focus: the next row, or the button below the list. */
+/**
+ * A row that is moved on the page keeps the focus, and when it goes, what follows it takes the focus: the next row, or the button below the
+ * list.
+ */
 export function keepFocusInLists() {
-  let last: Element | undefined
-  document.addEventListener('focusin', ({ target }) => { last = target as Element })
+  let last: Element | null
+  document.addEventListener('focusin', () => { last = document.activeElement })
+  // Later: what leaves the page loses the focus, too.
+  document.addEventListener('focusout', () => setTimeout(() => { last = document.activeElement }))
   new MutationObserver((changes) => {
-    if (!last || last.isConnected || document.activeElement !== document.body) return
-    const isRow = (node: Node) => node instanceof Element && node.matches('li, tr') && node.contains(last!)
+    if (!last || document.activeElement !== document.body) return
+    const isRow = (node: Node) => node instanceof Element && node.matches('li, tr') && node.contains(last)
     const index = changes.findIndex(({ removedNodes }) => [...removedNodes].some(isRow))
-    last = undefined
+    if (index < 0) return
+    if (last.isConnected) return (last as HTMLElement).focus()
     // What stood right behind the row may have gone with it.
-    const next = index >= 0 && changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
+    const next = changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
     if (!next) return
     const around = [...next.parentElement!.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button') ?? []]
     const behind = around.filter((element) => next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
