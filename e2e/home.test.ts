@@ -40,7 +40,7 @@ test('a link opens an entry of the attention list; one to what is not there leav
   await context.route('**/api/focus', (route) => route.fulfill({ json: { items: [{ focusType: 'news', id: 4, action: 'url:focus' }] } }))
   const page = await openIn(context, '/?focusType=news&focusId=4')
   await page.getByRole('heading', { level: 1, name: 'Focus' }).waitFor()
-  await page.goto('/?agendaId=3&agendaDate=2026-10-15&landing=roof')
+  await page.goto('/?focusType=news&focusId=5&landing=roof')
   await page.waitForURL('/?landing=roof')
   await page.getByRole('heading', { level: 1, name: 'From the first estimate' }).waitFor()
 })

@@ -11,7 +11,8 @@ export function gatherTexts() {
   const all = Object.fromEntries(languages.map((language) => [language, {}]))
   const faults = []
   const owner = {}
-  for (const room of readdirSync(app)) {
+  // What page and server both write stands in model/.
+  for (const room of [...readdirSync(app), '../model']) {
     const file = new URL(`${room}/texts.json`, app)
     if (!existsSync(file)) continue
     for (const [key, texts] of Object.entries(JSON.parse(readFileSync(file, 'utf8')))) {

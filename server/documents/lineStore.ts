@@ -15,6 +15,9 @@ const stored = (line: ShoppingItem) =>
 /** Screens show `name` first. */
 export const lineAnswer = (line: StoredLine) => ({ ...line, name: line.customName || line.name })
 
+/** What reports show beside the sum; they go through thousands of documents. */
+export interface TotalDetails { markupAmount: number, discountAmount: number, taxes: Record<string, number> }
+
 /** Everybody waits while a document is written, and each change counts all of its lines. */
 const mostLines = 5000
 
@@ -24,7 +27,8 @@ export function lineStore(db: Database) {
     id integer primary key autoincrement, project integer not null references project on delete cascade, position integer not null, data text not null)`)
   db.run(sql`create index if not exists shoppingitem_project on shoppingitem (project, position)`)
   db.run(sql`create table if not exists total (
-    project integer primary key references project on delete cascade, estimatedCost real not null, estimatedCostWithTax real not null)`)
+    project integer primary key references project on delete cascade, estimatedCost real not null, estimatedCostWithTax real not null,
+    details text)`)
 
   /** Rooms that follow what documents come to. */
   const counted: ((project: number) => void)[] = []
@@ -85,10 +89,19 @@ export function lineStore(db: Database) {
       db.run(sql`update shoppingitem set project = ${to} where project = ${from}`)
     },
 
+    /** Writes down what the lines come to. */
+    tally(id: number, project: Project) {
+      const totals = recomputeTotals({ items: lines.of(id), tax: project.tax, project })
+      const { estimatedCost, estimatedCostWithTax, markupAmount, discountAmount, projectTaxDetails } = totals
+      const taxes = Object.fromEntries(projectTaxDetails.filter(({ value }) => value).map(({ name, value }) => [name ?? '', value!]))
+      const details: TotalDetails = { markupAmount, discountAmount, taxes }
+      db.run(sql`insert or replace into total values (${id}, ${estimatedCost}, ${estimatedCostWithTax}, ${details})`)
+      return details
+    },
+
     /** Counts anew; called after each change of lines or taxes. */
     count(id: number, project: Project) {
-      const { estimatedCost, estimatedCostWithTax } = recomputeTotals({ items: lines.of(id), tax: project.tax, project })
-      db.run(sql`insert or replace into total values (${id}, ${estimatedCost}, ${estimatedCostWithTax})`)
+      lines.tally(id, project)
       for (const follow of counted) follow(id)
     },
 

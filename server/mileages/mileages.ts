@@ -1,4 +1,5 @@
 import { mileageRecord, type Mileage, type MileageTripLink } from '../../model/mileages'
+import { distanceUnit } from '../auth/user'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { userNames } from '../core/members'
@@ -7,7 +8,6 @@ import { resource } from '../core/resource'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { billedStates, freeWithInvoice } from '../documents/billedEntries'
 import { onDocument } from '../documents/documentStore'
-import { distanceUnit } from './trips'
 
 /** What was driven for the business, at its rate. */
 export function mileages(house: House) {

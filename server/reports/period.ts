@@ -1,0 +1,35 @@
+import * as v from 'valibot'
+import { moment, optionalNumber } from '../../model/record'
+import { timeZoneOf } from '../auth/user'
+import { sql, type Database, type Sql } from '../core/database'
+import { dayIn, laterDay, momentIn } from '../core/days'
+import { check } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+import { withoutEmpty } from '../core/withoutEmpty'
+import { onDocument } from '../documents/documentStore'
+
+const filter = v.object({
+  startDate: moment, endDate: moment, assignee: optionalNumber, accountId: optionalNumber,
+  projectId: optionalNumber, clientId: optionalNumber, propertyId: optionalNumber,
+})
+export type ReportFilter = v.InferOutput<typeof filter>
+
+/** What a report is asked for. Its period runs from the start of the first day to the end of the last, as the caller's clock has them. */
+export function reportFilter(db: Database, { caller, query }: MemberAsk) {
+  const wish = check(filter, withoutEmpty(query))
+  const timeZone = timeZoneOf(db, caller.user)
+  const midnight = (date: string, days: number) => momentIn(`${laterDay(dayIn(date, timeZone), days)}T00:00:00`, timeZone).toISOString()
+  return {
+    ...wish, timeZone,
+    from: wish.startDate ? midnight(wish.startDate, 0) : undefined, to: wish.endDate ? midnight(wish.endDate, 1) : undefined,
+  }
+}
+export type Period = ReturnType<typeof reportFilter>
+
+/** Narrows a query by what the reader chose; `columns` say where its table has it. */
+export function within(period: Period, { date, client = sql`clientId`, account }: { date: Sql, client?: Sql, account?: Sql }) {
+  const { from, to, assignee, accountId, projectId, clientId } = period
+  return sql`${from ? sql`${date} >= ${from}` : sql`1`} and ${to ? sql`${date} < ${to}` : sql`1`}
+    and ${assignee ? sql`user = ${assignee}` : sql`1`} and ${projectId ? onDocument(projectId) : sql`1`}
+    and ${clientId ? sql`${client} = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
+}
