@@ -4,8 +4,10 @@ import type { Client } from '../../model/client'
 import { ProductType } from '../../model/documents/customItem'
 import type { Project } from '../../model/documents/project'
 import type { CalendarEntry } from '../calendar/calendarView'
+import { timesheetService } from '../calendar/timesheetService'
 import { selectProperty } from '../client/clientDialogs'
 import { clientService } from '../client/clientService'
+import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { navigateTo } from '../core/navigation/navigation'
 import { question } from '../core/questions'
@@ -62,6 +64,10 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   watch(() => entry.clientId, (id) => {
     if (isAgenda && id && !entry.reminders) entry.reminders = lastReminders()
   })
+
+  if (!isAgenda && !entry.id) {
+    timesheetService.getDefaultRate(entry.impersonateUserId!).then((rate) => { entry.rate ??= rate }, showError)
+  }
 
   const set = (change: Partial<CalendarEntry>) => Object.assign(entry, change)
   /** The schedule of a job opens it. */

@@ -29,10 +29,14 @@ export function showWorkLog({ workLog, options, save, delete: remove }: Events['
 /** Callers that don't store appointments by themselves hear what became of them. */
 export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSerie, deleteJob, ...own }: Events['show-agenda-event']) {
   const once = createOnce()
+  let stored = agenda
 
   async function save(item: AgendaItem, silent?: boolean) {
-    const saved = await underWait(() =>
-      (item.id ? agendaService.updateAgenda(item) : once((requestKey) => agendaService.postAgenda(item, requestKey)))).catch(handleError)
+    const store = () => (item.id
+      ? agendaService.updateAgenda(item, stored)
+      : once((requestKey) => agendaService.postAgenda(item, requestKey)))
+    const saved = await underWait(store).catch(handleError)
+    stored = saved
     onSaved?.(saved)
     if (!silent && saved.clientId) offer(saved)
     return saved

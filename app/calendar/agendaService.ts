@@ -24,6 +24,11 @@ export interface AgendaQuery {
 export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: Id | null, userId?: Id | null }) =>
   ({ impersonateUserId: impersonateUserId || userId || undefined })
 
+/** What was changed since: what a client has booked meanwhile, or another device has stopped, stays as it is. */
+export const changesOf = <T extends object>(entry: T, before?: T) => ({
+  modified: before && (Object.keys(entry) as (keyof T)[]).filter((field) => JSON.stringify(entry[field]) !== JSON.stringify(before[field])).join('|'),
+})
+
 export const agendaService = {
   getAgenda: async (query: AgendaQuery) => (await http.get<AgendaAnswer>('agenda', query)) ?? { items: [] },
   getAgendaItem: (id: Id, shareId?: string | null) => http.get<AgendaItem>(`agenda/${id}`, { shareId }),
@@ -32,7 +37,8 @@ export const agendaService = {
     analyticsService.sendEvent('create_agenda')
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
-  updateAgenda: (item: AgendaItem) => http.put<AgendaItem>(`agenda/${item.id}`, item, writtenFor(item)),
+  updateAgenda: (item: AgendaItem, before?: AgendaItem) =>
+    http.put<AgendaItem>(`agenda/${item.id}`, item, { ...writtenFor(item), ...changesOf(item, before) }),
   /** `serie` deletes all its times, `deleteJob` its job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),

@@ -2,7 +2,7 @@ import type { DateLike } from '../../model/dates/dates'
 import type { WorkLog } from '../../model/timesheet'
 import { analyticsService } from '../core/device/analytics'
 import { http } from '../core/http/http'
-import { writtenFor } from './agendaService'
+import { changesOf, writtenFor } from './agendaService'
 
 type Id = number | string
 
@@ -26,6 +26,9 @@ export const timesheetService = {
     analyticsService.sendEvent('create_worklog')
     return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
   },
-  updateWorkLog: (log: WorkLog) => http.put<WorkLog>(`worklog/${log.id}`, log, writtenFor(log)),
+  updateWorkLog: (log: WorkLog, before?: WorkLog) =>
+    http.put<WorkLog>(`worklog/${log.id}`, log, { ...writtenFor(log), ...changesOf(log, before) }),
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
+  /** What an hour of a member costs, where nothing else is said. */
+  getDefaultRate: async (userId: Id) => (await http.get<{ defaultRate?: number }>(`team/${userId}`)).defaultRate,
 }

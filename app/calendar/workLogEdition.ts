@@ -35,7 +35,8 @@ export function workLogEdition(log: WorkLog, done?: () => void, options?: Option
     done?.()
   }
   broadcast('show-work-log', {
-    workLog: deepClone(log), options, save: change(timesheetService.updateWorkLog), delete: change(timesheetService.deleteWorkLog),
+    workLog: deepClone(log), options,
+    save: change((edited) => timesheetService.updateWorkLog(edited, log)), delete: change(timesheetService.deleteWorkLog),
   })
 }
 
@@ -46,7 +47,7 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, d
   if (isPaused(log)) resume(log)
   else pause(log)
   try {
-    await underWait(() => timesheetService.updateWorkLog(log))
+    await underWait(() => timesheetService.updateWorkLog(log, item))
   } catch (failure) {
     return showError(failure)
   }

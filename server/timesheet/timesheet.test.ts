@@ -17,6 +17,11 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   expect(await items({ startDate: '2026-03-02T23:00:00Z', endDate: '2026-03-03T15:00:00Z' })).toEqual([])
   expect((await owner.ask(`GET team/${owner.info.userId}`)).data).toEqual({ defaultRate: 31.5 })
 
+  // Paused on a phone, stopped at a desk that has not heard of it.
+  await owner.ask(`PUT worklog/${running.id}?modified=lastPauseDate`, { lastPauseDate: '2026-03-03T16:00:00Z' })
+  expect((await owner.ask(`PUT worklog/${running.id}?modified=durationSec`, { durationSec: 3600 })).data)
+    .toMatchObject({ endDate: '2026-03-03T16:00:00.000Z', lastPauseDate: null })
+
   const { data: labor } = await owner.ask('GET project/labor')
   labor.design.children[0].rate = 85
   expect((await owner.ask('POST calc?projectId=labor', labor)).status).toBe(200)

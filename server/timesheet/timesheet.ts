@@ -36,7 +36,9 @@ export function timesheet(house: House) {
     save({ next: { startDate, durationSec, pauseDurationSec } }) {
       if (!startDate) throw new Refusal(400, 'invalid', 'startDate')
       const isFinished = durationSec !== null && durationSec !== undefined
-      return { endDate: isFinished ? addSeconds(startDate, durationSec + (pauseDurationSec ?? 0)).toISOString() : null }
+      // Another device may have begun a pause meanwhile.
+      if (!isFinished) return { endDate: null }
+      return { endDate: addSeconds(startDate, durationSec + (pauseDurationSec ?? 0)).toISOString(), lastPauseDate: null }
     },
     answers(entries) {
       const people = userNames(db, entries.map(({ userId }) => userId))
