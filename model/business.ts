@@ -10,6 +10,8 @@ export const businessSettings = record({
   published: flag, publishedOnDirectory: flag,
   payPalPaymentAllowed: flag, merchantEmail: text(512), merchantId: text(128), merchantPhone: text(32), merchantCurrency: text(8),
   stripePaymentAllowed: flag, stripeUserId: text(128),
+  /** Bank transactions are fetched every day. */
+  autoSyncBankingTransactions: flag,
 })
 export type BusinessSettings = v.InferOutput<typeof businessSettings>
 

@@ -62,3 +62,17 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
 /** What counts: what the business has confirmed. A credit note subtracts. */
 export const countedAmount = ({ validated, value, amount, paymentType }: Transaction) =>
   (validated ? (value ?? amount ?? 0) * (paymentType === 'creditnote' ? -1 : 1) : 0)
+
+/** What is asked of the bank: whether the business is linked, or what has been booked. */
+export enum BankSyncMode { ConnectOnly = 0, SyncLastTransactions = 1 }
+
+export interface BankSyncStatus {
+  linked?: boolean
+  /** Opens the provider's window. */
+  linkToken?: string
+  /** Owners and accountants alone may. */
+  userNotAllowed?: boolean
+  /** The bank wants the user to sign in again. */
+  loginRequired?: boolean
+  notAllowed?: boolean
+}

@@ -11,7 +11,9 @@ import { timesheet } from './timesheet/timesheet'
 import { mileages } from './mileages/mileages'
 import { trips } from './mileages/trips'
 import { accounts as moneyAccounts } from './transactions/accounts'
+import { bank } from './transactions/bank'
 import { expenses } from './transactions/expenses'
+import { moneyStore } from './transactions/moneyStore'
 import { receipts } from './transactions/receipts'
 import { transactions } from './transactions/transactions'
 import { attempts } from './core/attempts'
@@ -87,7 +89,7 @@ const ownRooms: Room[] = [
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,
   descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules, bids,
   projectJobs, projectReport, makers, agenda, openHours, schedule, reminders, calendarFeed, timesheet,
-  moneyAccounts, expenses, receipts, transactions, trips, mileages,
+  moneyAccounts, expenses, receipts, bank, transactions, trips, mileages,
 ]
 
 interface Wish extends Options {
@@ -134,7 +136,7 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
   const documents = documentStore(frame, clients)
   const house: House = {
     ...frame, uploads: uploadStore(db), clients, documents, payments: paymentStore(frame, documents), items: itemStore(frame, documents),
-    runScript: scriptRunner(),
+    runScript: scriptRunner(), money: moneyStore(frame),
     agenda: agendaStore(frame, clients, documents),
   }
   for (const room of [...ownRooms, ...rooms]) room(house)

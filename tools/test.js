@@ -8,6 +8,7 @@ process.chdir(`${import.meta.dirname}/..`)
 process.env.BILDORA_CONTROLS = '1'
 process.env.VITE_SUPPORT_EMAIL = 'support@bildora.example'
 process.env.VITE_ASSISTANT_EMAIL = 'assistant@bildora.example'
+process.env.VITE_DEMO_BANK = '1'
 install()
 const { findBrowser } = await import('./browser.js')
 

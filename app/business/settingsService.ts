@@ -1,7 +1,8 @@
+import type { TeamRole } from '../../model/accessRights'
 import type { BusinessSettings } from '../../model/business'
 import { http } from '../core/http/http'
 
-export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean }
+export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean, role?: TeamRole }
 
 /** The own business. */
 export const settingsService = {

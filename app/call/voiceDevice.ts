@@ -1,3 +1,4 @@
+import { loadScript } from '../core/device/loadScript'
 import { settings } from '../core/settings'
 import { tabDevice } from './tabDevice'
 
@@ -22,10 +23,7 @@ export interface VoiceDevice {
 /** The device of the voice service that the settings name, else one that reaches the other tabs of this browser. */
 export async function voiceDevice(token: string): Promise<VoiceDevice> {
   if (!settings.voiceScript) return tabDevice()
-  await new Promise((resolve, reject) => {
-    const script = Object.assign(document.createElement('script'), { src: settings.voiceScript, onload: resolve, onerror: reject })
-    document.head.append(script)
-  })
+  await loadScript(settings.voiceScript)
   const Device = (window as unknown as Record<string, new (token: string) => VoiceDevice>)[settings.voiceName]
   return new Device(token)
 }

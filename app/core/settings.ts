@@ -35,6 +35,10 @@ export const settings = {
   /** Where a business sees what its card account has received. */
   cardDashboard: import.meta.env.VITE_CARD_DASHBOARD ?? '',
 
+  /** The script of the service that links bank accounts. Without it nobody is offered that, but for the stand-in to try it with. */
+  bankScript: import.meta.env.VITE_BANK_SCRIPT ?? '',
+  demoBank: import.meta.env.VITE_DEMO_BANK ?? '',
+
   /** Pages of the phone apps in their stores. */
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
   iosStore: import.meta.env.VITE_IOS_STORE ?? '',

@@ -1,3 +1,4 @@
+import { loadScript } from '../core/device/loadScript'
 import { errorReporter } from '../core/http/errorReporter'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { settings } from '../core/settings'
@@ -19,18 +20,11 @@ export interface CardClient {
 
 let script: Promise<unknown> | undefined
 
-function loadScript() {
-  return new Promise((loaded, failed) => {
-    const element = Object.assign(document.createElement('script'), { src: settings.cardScript, onload: loaded, onerror: failed })
-    document.head.append(element)
-  })
-}
-
 /** A new client of the card provider. Its script is loaded once a page. */
 export async function getStripeInstance(): Promise<CardClient> {
   if (!settings.cardScript) return trialCardClient()
   try {
-    script ??= loadScript()
+    script ??= loadScript(settings.cardScript)
     const [{ stripePublicKey }] = await Promise.all([invoiceService.getCardKey(), script])
     return (window as unknown as { Stripe: (key: string) => CardClient }).Stripe(stripePublicKey)
   } catch (failure) {

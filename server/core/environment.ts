@@ -2,7 +2,7 @@
 export function environment() {
   const {
     BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,
-    VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR,
+    VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR, VITE_DEMO_BANK,
   } = process.env
   return {
     data: BILDORA_DATA || 'data',
@@ -11,6 +11,7 @@ export function environment() {
     assistantEmail: VITE_ASSISTANT_EMAIL,
     administrator: VITE_ADMINISTRATOR,
     demoProvider: !!BILDORA_DEMO_PROVIDER,
+    demoBank: !!VITE_DEMO_BANK,
     convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
     ...BILDORA_CITY && { city: BILDORA_CITY },
   }

@@ -22,6 +22,8 @@ export interface Options {
   administrator?: string
   /** Offers a sign-in provider that believes everybody, to try that road. */
   demoProvider?: boolean
+  /** Offers a bank that invents transactions, to try that road. */
+  demoBank?: boolean
   /** How long an access token lives, and a refresh token after its last use. */
   accessSeconds?: number
   refreshSeconds?: number

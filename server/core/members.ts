@@ -16,6 +16,9 @@ export function memberTable(db: Database) {
 export const addOwner = (db: Database, workspace: number, user: number) =>
   db.run(sql`insert into member (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
 
+export const roleOf = (db: Database, { workspace, user }: { workspace: number, user: number }) =>
+  db.get<{ role: TeamRole }>(sql`select role from member where workspace = ${workspace} and user = ${user}`)?.role
+
 const has = (db: Database, workspace: number, user: unknown, role: TeamRole | null = null) =>
   !!db.get(sql`select 1 from member where workspace = ${workspace} and user = ${user} and role = ifnull(${role}, role)`)
 export const isMember = (db: Database, workspace: number, user: unknown) => has(db, workspace, user)

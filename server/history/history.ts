@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { isVisible } from '../../model/accessRights'
 import { isNewProjectId } from '../../model/documents/projectId'
 import { requiredNumber } from '../../model/record'
 import { sql } from '../core/database'
@@ -10,11 +11,12 @@ import type { LoggedEvent } from './eventLog'
 export function history({ route, db, documents }: House) {
   const newest = v.object({ type: requiredNumber, take: v.optional(requiredNumber, 50) })
 
-  /** The newest events of one kind, of all documents that the caller sees. */
+  /** The newest events of one kind, of all documents that the caller sees; those of the bank have none. */
   route('GET eventlog', 'user', (ask) => {
     const { type, take } = check(newest, ask.query)
     return db.all<LoggedEvent>(sql`select id, createdOn, eventType, value from event
-      where workspace = ${ask.caller.workspace} and eventType = ${type} and project in (select id from project where ${documents.visible(ask)})
+      where workspace = ${ask.caller.workspace} and eventType = ${type}
+        and case when project is null then ${isVisible(ask.caller.rights.accounts)} else project in (select id from project where ${documents.visible(ask)}) end
       order by id desc limit ${Math.min(Math.max(take, 0), 1000)}`)
   })
 

@@ -1,19 +1,11 @@
-import { categoryRecord, transactionAccountRecord } from '../../model/transactions'
+import { categoryRecord } from '../../model/transactions'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 
 /** Where the money of a business lies, and what it is spent on. */
 export function accounts(house: House) {
-  const { route, db } = house
-  const accounts = resource(house, 'transactionaccounts', { record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
-    // The entries of an account would lose their place in all reports.
-    remove({ old: { id } }) {
-      const isNamed = db.get(sql`select 1 from expense where accountId = ${id} union all select 1 from payment where account = ${id} limit 1`)
-      if (isNamed) throw new Refusal(400, 'accountInUse')
-    },
-  })
+  const { route, db, money: { accounts } } = house
   route('GET transactionaccounts', 'accounts', (ask) =>
     ({ items: accounts.list(ask, { where: ask.query.enabledOnly === 'true' ? sql`disabled is not 1` : sql`1`, order: sql`found` }).items }))
   route('GET transactionaccounts/:id', 'accounts', (ask) => accounts.read(ask, ask.params.id))

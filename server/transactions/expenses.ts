@@ -1,27 +1,12 @@
 import type { Tax } from '../../model/documents/tax'
-import { expenseRecord, expenseTaxes } from '../../model/transactions'
+import { expenseTaxes } from '../../model/transactions'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { resource } from '../core/resource'
-import { billedStates, freeWithInvoice } from '../documents/billedEntries'
+import { freeWithInvoice } from '../documents/billedEntries'
 
 /** What a business spends, with its receipts. */
 export function expenses(house: House) {
-  const { route, db, uploads } = house
-  const expenses = resource(house, 'expense', {
-    record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
-    columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
-    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
-    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
-    save: ({ old, next }) => ({
-      createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
-    }),
-    remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
-    answers(entries) {
-      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
-      return entries.map(({ invoiceId }) => ({ ...states.get(invoiceId!) }))
-    },
-  })
+  const { route, db, uploads, money: { expenses } } = house
 
   uploads.heldBy('expense', {
     find(ask, id) {

@@ -4,8 +4,8 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { testHouse } from '../testHouse'
 
-async function business() {
-  const house = await testHouse()
+async function business(options = {}) {
+  const house = await testHouse(options)
   const owner = await house.person('ann@example.com')
   const make = async (address: string, body: object) => (await owner.ask(`POST ${address}`, body)).data
   const rows = async (list: string, query: object = {}) => {
@@ -73,4 +73,33 @@ test('an income that names a document pays it once it has an amount, and follows
   expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
   await save({ amount: 100, projectId: null })
   expect(await state(other)).toEqual(['Pending', 0])
+})
+
+test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
+  const { owner, rows, person, employ } = await business({ demoBank: true })
+  const sync = async (mode: number, who = owner) => (await who.ask(`GET synctransactions?syncmode=${mode}`)).data
+  expect(await sync(1)).toMatchObject({ linked: false, linkToken: expect.any(String) })
+  expect((await owner.ask('POST synctransactions', { publicToken: 'made up' })).status).toBe(400)
+  await owner.ask('POST synctransactions', { publicToken: 'trial-bank' })
+  expect(await sync(0)).toMatchObject({ linked: true })
+  expect(await rows('transactions')).toEqual([])
+  await sync(1)
+  const first = await rows('transactions', { take: 50, filterValidated: 'false' })
+  expect(first).toHaveLength(14)
+  expect(first).toContainEqual(['Mill Lane Fuel', 82.1])
+  expect(await rows('payments')).toContainEqual(['Transfer A. Okafor', 1250])
+  const { data: { items } } = await owner.ask('GET transactionaccounts')
+  expect(items.map(({ name }: { name: string }) => name)).toEqual(['Trial Bank 4821', 'Trial Card 0073'])
+  const [{ id }] = (await owner.ask('GET expenses')).data.all.items
+  await owner.ask(`DELETE expense/${id}`)
+  await sync(1)
+  expect(await rows('transactions', { take: 50 })).toHaveLength(13)
+  expect((await owner.ask('GET eventlog?type=3002')).data).toHaveLength(2)
+
+  const helper = await person('bob@example.com')
+  employ(helper, owner)
+  expect(await sync(1, helper)).toEqual({ userNotAllowed: true })
+  expect((await helper.ask('DELETE synctransactions')).status).toBe(403)
+  await owner.ask('DELETE synctransactions')
+  expect(await sync(0)).toMatchObject({ linked: false })
 })

@@ -1,0 +1,88 @@
+import * as v from 'valibot'
+import { TeamRole } from '../../model/accessRights'
+import { toAmount } from '../../model/cents'
+import { BankSyncMode, type BankSyncStatus } from '../../model/transactions'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { ownersOf, roleOf } from '../core/members'
+import { check, forbidden } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+import { DocumentEvent } from '../history/eventLog'
+import { bankProvider, type BankTransaction } from './bankProvider'
+
+const day = 86_400_000
+
+/** Fetches what a linked bank has booked: on request, and every day where the business wants that. */
+export function bank({ route, db, settings, money: { accounts, expenses }, closing }: House) {
+  db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
+  // What came from a bank once doesn't come again, also when it was deleted here. Accounts name the one that was made for them.
+  db.run(sql`create table if not exists fromBank (
+    workspace integer not null references workspace, id text not null, account integer, primary key (workspace, id)) without rowid`)
+
+  const keyOf = (workspace: number) => db.get<{ key: string }>(sql`select key from bank where workspace = ${workspace}`)?.key
+  const mayLink = ({ caller }: MemberAsk) => caller.isOwner || roleOf(db, caller) === TeamRole.Accountant
+
+  function accountFor(owner: { workspace: number, user: number }, { id, name }: BankTransaction['account']) {
+    const known = db.get<{ account: number }>(sql`select account from fromBank where workspace = ${owner.workspace} and id = ${id}`)
+    if (known && accounts.get(known.account)) return known.account
+    const account = accounts.add(owner, { name, disabled: false })
+    db.run(sql`insert or replace into fromBank values (${owner.workspace}, ${id}, ${account.id})`)
+    return account.id
+  }
+
+  /** Nothing of it counts before somebody has confirmed it. */
+  function keep(workspace: number, found: BankTransaction[]) {
+    const [user] = ownersOf(db, workspace)
+    const owner = { workspace, user }
+    db.transaction(() => {
+      for (const { id, account, name, date, cents } of found) {
+        const isNew = db.get(sql`insert or ignore into fromBank values (${workspace}, ${id}, null) returning id`)
+        if (!isNew) continue
+        const accountId = accountFor(owner, account)
+        if (cents < 0) expenses.add(owner, { name, date, value: toAmount(-cents), paymentType: 'debit', accountId, validated: false })
+        else db.run(sql`insert into payment (workspace, user, type, charged, fee, tip, paidOn, approved, validated, name, account)
+          values (${workspace}, ${user}, 'debit', ${cents}, 0, 0, ${date}, 1, 0, ${name}, ${accountId})`)
+      }
+      db.run(sql`update bank set syncedOn = ${new Date()} where workspace = ${workspace}`)
+      db.run(sql`insert into event (workspace, createdOn, eventType) values (${workspace}, ${new Date()}, ${DocumentEvent.SyncedWithBank})`)
+    })
+  }
+
+  route('GET synctransactions', 'accounts', async (ask): Promise<BankSyncStatus | (() => BankSyncStatus)> => {
+    if (!settings.demoBank) return { notAllowed: true }
+    if (!mayLink(ask)) return { userNotAllowed: true }
+    const { workspace } = ask.caller
+    const key = keyOf(workspace)
+    const status = { linked: !!key, linkToken: await bankProvider.linkToken() }
+    if (!key || Number(ask.query.syncmode) !== BankSyncMode.SyncLastTransactions) return status
+    const found = await bankProvider.transactions(key, new Date())
+    return () => {
+      keep(workspace, found)
+      return status
+    }
+  })
+  route('POST synctransactions', 'accounts', async (ask) => {
+    if (!settings.demoBank || !mayLink(ask)) throw forbidden()
+    const key = await bankProvider.link(check(v.object({ publicToken: v.string() }), ask.body).publicToken)
+    return () => { db.run(sql`insert or replace into bank (workspace, key) values (${ask.caller.workspace}, ${key})`) }
+  })
+  route('DELETE synctransactions', 'accounts', async (ask) => {
+    if (!mayLink(ask)) throw forbidden()
+    const key = keyOf(ask.caller.workspace)
+    if (key) await bankProvider.unlink(key)
+    return () => { db.run(sql`delete from bank where workspace = ${ask.caller.workspace}`) }
+  })
+
+  async function syncAll() {
+    const due = db.all<{ workspace: number, key: string }>(sql`
+      select workspace, key from bank join workspace on workspace.id = bank.workspace
+      where business ->> 'autoSyncBankingTransactions' and ifnull(syncedOn, '') < ${new Date(Date.now() - day)}`)
+    for (const { workspace, key } of due) {
+      await bankProvider.transactions(key, new Date()).then((found) => keep(workspace, found))
+        .catch((failure) => console.error('A bank could not be asked:', failure.message))
+    }
+  }
+  if (!settings.demoBank) return
+  const timer = setInterval(syncAll, day / 24)
+  closing.push(() => clearInterval(timer))
+}

@@ -1,0 +1,38 @@
+import { expenseRecord, transactionAccountRecord } from '../../model/transactions'
+import { sql } from '../core/database'
+import type { Frame } from '../core/frame'
+import { Refusal } from '../core/refusal'
+import { resource } from '../core/resource'
+import { billedStates } from '../documents/billedEntries'
+
+/** What businesses spend, and where their money lies. */
+export function moneyStore(frame: Frame) {
+  const { db } = frame
+  const accounts = resource(frame, 'transactionaccounts', {
+    record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
+    // The entries of an account would lose their place in all reports.
+    remove({ old: { id } }) {
+      const isNamed = db.get(sql`select 1 from expense where accountId = ${id} union all select 1 from payment where account = ${id} limit 1`)
+      if (isNamed) throw new Refusal(400, 'accountInUse')
+    },
+  })
+  const expenses = resource(frame, 'expense', {
+    record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
+    columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
+    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
+    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
+    save: ({ old, next }) => ({
+      createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
+    }),
+    remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
+    answers(entries) {
+      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
+      return entries.map(({ invoiceId }) => ({ ...states.get(invoiceId!) }))
+    },
+  })
+  return { accounts, expenses }
+}
+
+declare module '../core/house' {
+  interface House { money: ReturnType<typeof moneyStore> }
+}
