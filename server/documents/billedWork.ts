@@ -23,9 +23,9 @@ export const estimatesOf = (db: Database, invoice: number) => found(db, invoice,
 export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
   found(db, estimate, sql`${isInvoice} and id in (${madeOf(estimate, EstimateSource)}) and ${where}`)
 
-/** The deleted invoices over jobs or estimates that an invoice bills, too. */
+/** The deleted and canceled invoices over jobs or estimates that an invoice bills, too. */
 export const formerInvoicesOf = (db: Database, invoice: number) => found(db, invoice, sql`
-  typeId = ${ProjectType.Invoice} and status = ${ProjectStatus.Deleted} and id in (
+  typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled}) and id in (
     select former.project from event join event as former on former.value = event.value and former.eventType = event.eventType
     where event.project = ${invoice} and event.eventType in (${EstimateSource}, ${JobSource}))`)
 
@@ -49,6 +49,12 @@ const estimatesOfProject = (db: Database, project: number) => found(db, project,
   ${isEstimate} and id in (${sourcesOf(project, EstimateSource)}) and not exists (
     select 1 from project as job join event on event.project = job.id and eventType = ${EstimateSource}
     where job.parentProjectId = ${project} and job.typeId in (${ProjectType.WorkJob}, ${ProjectType.MaterialList}))`)
+
+/** The estimates in no project that a project, or something in it, was made from: what was paid on them was paid for it. */
+export const estimatesBeside = (project: number) => sql`
+  select id from project where ${isEstimate} and parentProjectId is null and id in (
+    select cast(value as integer) from event where eventType = ${EstimateSource}
+    and project in (select ${project} union select id from project as part where part.parentProjectId = ${project}))`
 
 /** An invoice, or a job, names the estimates whose work it holds. What was paid there counts in the invoices. */
 export function noteEstimates(db: Database, made: number, { id, parentProjectId }: { id: number, parentProjectId?: number | null }) {

@@ -105,10 +105,16 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     })
   }
   const sumOf = (shares: { taken: number }[]) => shares.reduce((sum, { taken }) => sum + taken, 0)
-  const paidBefore = ({ id }: StoredDocument) => sumOf(shareOut(estimatesOf(db, id)).filter(({ invoice }) => invoice === id))
+  const paidBefore = (id: number) => sumOf(shareOut(estimatesOf(db, id)).filter(({ invoice }) => invoice === id))
+
+  /** What was paid on the invoices of an estimate: its old link doesn't ask for that again. */
+  function paidLater(estimate: number) {
+    const paid = invoicesOf(db, estimate).reduce((sum, invoice) => sum + paidOn(invoice), 0)
+    return Math.max(Math.min(paid, totalOf(estimate) - paidOn(estimate)), 0)
+  }
 
   /** In cents: what the document itself asks for, and what is left of it. */
-  const dueOf = (project: StoredDocument) => totalOf(project.id) - (isInvoice(project) ? paidBefore(project) : 0)
+  const dueOf = (project: StoredDocument) => totalOf(project.id) - (isInvoice(project) ? paidBefore : paidLater)(project.id)
   const balanceOf = (project: StoredDocument) => dueOf(project) - paidOn(project.id)
 
   /**
@@ -130,12 +136,12 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
   }
 
   const isClosed = (status: StoredDocument['status']) => status === ProjectStatus.Paid || status === ProjectStatus.Refunded
-  /** Answers whether it has got another status. */
-  function write(id: number, before: number, isPayment: boolean) {
+  /** `elsewhere`: what was paid on the estimates of an invoice, or on the invoices of an estimate. Answers whether the status has changed. */
+  function write(id: number, elsewhere: number, isPayment: boolean) {
     const project = documents.get(id)!
-    const status = statusOf(project, before, isPayment)
+    const status = statusOf(project, elsewhere, isPayment)
     const next = {
-      paidOnCreation: toAmount(before), paidAmount: toAmount(paidOn(id) + before), status,
+      paidOnCreation: toAmount(elsewhere), paidAmount: toAmount(paidOn(id) + elsewhere), status,
       ...isClosed(status) && !isClosed(project.status) && { formerStatus: project.status },
     }
     const isSame = (Object.keys(next) as (keyof typeof next)[]).every((key) => (next[key] ?? 0) === (project[key] ?? 0))
@@ -147,10 +153,12 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
   function settle(id: number, isPayment = false) {
     const project = documents.get(id)
     if (!project) return
-    const shares = shareOut(isInvoice(project) ? estimatesOf(db, id) : [id])
-    for (const one of new Set([id, ...shares.map(({ invoice }) => invoice)])) {
+    const estimates = isInvoice(project) ? estimatesOf(db, id) : [id]
+    const shares = shareOut(estimates)
+    for (const one of new Set([...estimates, id, ...shares.map(({ invoice }) => invoice)])) {
+      const elsewhere = estimates.includes(one) ? paidLater(one) : sumOf(shares.filter(({ invoice }) => invoice === one))
       // Whoever moves on may take another share: then all were counted anew already.
-      if (write(one, sumOf(shares.filter(({ invoice }) => invoice === one)), isPayment && one === id)) return
+      if (write(one, elsewhere, isPayment && one === id)) return
     }
   }
 

@@ -36,7 +36,7 @@ test('the jobs of a project keep the order that a business gave them', async () 
   expect((await ann.ask('POST movejob', { id: roof, afterId: parentProjectId })).status).toBe(404)
 })
 
-test('done jobs become one invoice, and are free again when it is deleted', async () => {
+test('done jobs become one invoice, and are free again when it is canceled or deleted', async () => {
   const { ann, post, get, parentProjectId, job, person } = await project()
   const [roof, walls] = [await job('Roof', { items: lines }), await job('Walls')]
   for (const id of [roof, walls]) await ann.ask(`PUT project/${id}?modified=status`, { status: ProjectStatus.Done })
@@ -58,7 +58,13 @@ test('done jobs become one invoice, and are free again when it is deleted', asyn
   expect(await done()).toBe(0)
   expect(await get(`projectreport/${parentProjectId}`)).toMatchObject({ totalEstimatedCost: 504, totalSec: 8 * 3600, statusList: [{ count: 2 }] })
 
-  await ann.ask(`DELETE project/${projectId}`)
+  // What was paid on it counts in the next one.
+  await post(`payment/${projectId}`, { amount: 100, paymentType: 'cash' })
+  await ann.ask(`PUT project/${projectId}?modified=status`, { status: ProjectStatus.Canceled })
+  expect(await done()).toBe(2)
+  const { projectId: next } = await post('invoicemaker', wish)
+  expect([(await get(`invoice/${next}`)).balance, await done()]).toEqual([404, 0])
+  await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
   const tax = { discount: 10, discountMode: 1 }
@@ -73,7 +79,10 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   expect(made).toMatchObject({ typeId: ProjectType.Project, name: '7' })
   const { all } = await get(`projectjobs/${made.id}`)
   expect(all.items).toMatchObject([{ name: 'Labour', status: ProjectStatus.Todo, estimatedCost: 444 }])
-  expect((await get(`projectreport/${made.id}`)).fromProjectId).toBe(estimate.id)
+  // The estimate stands in no project, and what is paid on it is paid for this one.
+  await post(`payment/${estimate.id}`, { amount: 50, paymentType: 'cash' })
+  expect(await get(`projectreport/${made.id}`)).toMatchObject({ fromProjectId: estimate.id, totalOperations: 50 })
+  expect((await get(`payments?projectId=${made.id}`)).all.items).toMatchObject([{ amount: 50 }])
 
   const { projectId } = await post('estimatemaker', { parentProjectId: made.id, selectedProjectIds: [all.items[0].id] })
   expect(await get(`shoppingitem?projectId=${projectId}`)).toMatchObject({ items: [{ name: 'Labour', customPrice: 444 }], estimatedCost: 444 })

@@ -106,9 +106,11 @@ export function makers(house: House) {
     return { projectId: id }
   })
 
-  // Jobs of a deleted invoice can be invoiced again.
+  // Jobs of a deleted or canceled invoice can be invoiced again.
+  const { Deleted, Canceled } = ProjectStatus
   documents.moved.push(({ id, typeId }) => {
-    if (typeId !== ProjectType.Invoice || documents.get(id)?.status !== ProjectStatus.Deleted) return
+    const status = documents.get(id)?.status
+    if (typeId !== ProjectType.Invoice || (status !== Deleted && status !== Canceled)) return
     const jobs = db.all<{ job: number }>(sql`
       select cast(value as integer) as job from event where project = ${id} and eventType = ${DocumentEvent.JobSource}`)
     for (const { job } of jobs) {
