@@ -136,7 +136,7 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
   }
 
   const isClosed = (status: StoredDocument['status']) => status === ProjectStatus.Paid || status === ProjectStatus.Refunded
-  /** `elsewhere`: what was paid on the estimates of an invoice, or on the invoices of an estimate. Answers whether the status has changed. */
+  /** `elsewhere`: what was paid on the estimates of an invoice, or on the invoices of an estimate. Answers whether its status changed. */
   function write(id: number, elsewhere: number, isPayment: boolean) {
     const project = documents.get(id)!
     const status = statusOf(project, elsewhere, isPayment)
