@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import type { Tax } from '../../model/documents/tax'
 import { expenseTaxes, type Expense } from '../../model/transactions'
-import type { Attachment } from '../../model/attachment'
+import { isImage, type Attachment } from '../../model/attachment'
 import { deepClone } from '../../model/objects'
 import { drawnPictures } from '../attachments/drawnPictures'
 import { taxService } from '../business/taxService'
@@ -55,6 +55,8 @@ export function expenseController() {
 
   return reactive({
     view, pictures,
+    /** The last one, beside the button that takes the next. */
+    receipt: () => expense().images?.filter(isImage).at(-1),
     amountChanged: () => { split(expense()) },
     beforeTaxesChanged: (amount: number | null) => { expense().value = expenseTaxes(expense().tax).calc(amount ?? 0) },
     taxes: () => shownTaxes(expense().tax),

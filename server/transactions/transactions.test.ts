@@ -46,6 +46,11 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   employ(helper, owner, { expenses: AccessRight.UserOnly, incomes: AccessRight.Hidden })
   expect((await helper.ask('GET transactions')).data.found.items).toEqual([])
   expect([(await helper.ask('GET payments')).status, (await helper.ask(`PUT transaction/${tip.id}`, { typeId: 0, validated: true })).status]).toEqual([403, 403])
+  // Incomes are changed by the right to invoices.
+  employ(helper, owner, { invoices: AccessRight.ReadOnly })
+  const asked = [`GET income/${tip.id}`, `PUT income/${tip.id}`, `DELETE income/${tip.id}`, 'POST income', `PUT transaction/${tip.id}`]
+  const answers = await Promise.all(asked.map((address) => helper.ask(address, { typeId: 0 })))
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403])
 })
 
 test('an income that names a document pays it once it has an amount, and follows when it moves to another one', async () => {

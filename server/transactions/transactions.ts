@@ -123,7 +123,7 @@ export function transactions(house: House) {
   /** Ids of the two kinds may be equal, so the row says which it is. */
   route('PUT transaction/:id', 'user', (ask) => {
     const { typeId, validated } = check(row, ask.body)
-    if (!isEditable(ask.caller.rights[typeId === TransactionKind.Payment ? 'incomes' : 'expenses'])) throw forbidden()
+    if (!isEditable(ask.caller.rights[typeId === TransactionKind.Payment ? 'invoices' : 'expenses'])) throw forbidden()
     if (typeId === TransactionKind.Payment) return incomeActions(house).change(ask, ask.params.id, { validated: !!validated })
     db.run(sql`update expense set data = json_set(data, '$.validated', json(${validated ? 'true' : 'false'})) where id = ${ask.params.id} and ${mine(ask, 'expenses')}`)
   })
