@@ -38,6 +38,8 @@ export function expensesController() {
   const period = reactive({
     start: tryDate(first.value, firstOfTheYear(new Date())), end: tryDate(last.value, lastOfTheYear(new Date())),
   })
+  // Not before somebody has chosen it: next year begins with its own.
+  watch(period, ({ start, end }) => { [first.value, last.value] = [start.toISOString(), end.toISOString()] })
   const validated = remembered<string>('transactions-filter-validated', '', confirmed.map(([value]) => value))
   const category = remembered<number>('transactions-filter-category', 0)
   const categories = shallowRef<{ id: number, name: string }[]>([])
@@ -56,10 +58,6 @@ export function expensesController() {
       filterValidated: validated.value, categoryId: category.value || undefined,
       startDate: dateOnly(period.start).toISOString(), endDate: addMS(addDays(dateOnly(period.end), 1), -1).toISOString(),
     }),
-    keepPeriod(start: Date, end: Date) {
-      first.value = start.toISOString()
-      last.value = end.toISOString()
-    },
     validated: () => ({
       isChosen: !!validated.value, name: res(confirmed.find(([value]) => value === validated.value)![1]),
       items: confirmed.map(([value, label]) => ({

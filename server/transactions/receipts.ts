@@ -53,7 +53,7 @@ export function receipts({ route, db, settings, closing }: House) {
 
   route('GET analyze/expense', 'expenses', async ({ who, caller, language, query: { uploadId } }) => {
     const upload = db.get<{ file: number, rotation: number }>(sql`
-      select file, rotation from upload where id = ${uploadId} and workspace = ${caller.workspace} and file is not null`)
+      select file, rotation from upload where id = ${uploadId} and workspace = ${caller.workspace} and ext = '.jpg'`)
     if (!upload) throw notFound()
     const rows = await inTurn(who, () => rowsOf(join(settings.data, 'uploads', String(upload.file), 'original'), upload.rotation))
     const monthFirst = language === 'en' && !!timeZoneOf(db, caller.user)?.startsWith('America/')
