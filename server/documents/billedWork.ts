@@ -23,6 +23,10 @@ export const estimatesOf = (db: Database, invoice: number) => found(db, invoice,
 export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
   found(db, estimate, sql`${isInvoice} and id in (${madeOf(estimate, EstimateSource)}) and ${where}`)
 
+/** With the deleted and canceled ones: what was paid on them counts in the next. */
+export const allInvoicesOf = (db: Database, estimate: number) =>
+  found(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null and id in (${madeOf(estimate, EstimateSource)})`)
+
 /** The deleted and canceled invoices over jobs or estimates that an invoice bills, too. */
 export const formerInvoicesOf = (db: Database, invoice: number) => found(db, invoice, sql`
   typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled}) and id in (
@@ -50,11 +54,11 @@ const estimatesOfProject = (db: Database, project: number) => found(db, project,
     select 1 from project as job join event on event.project = job.id and eventType = ${EstimateSource}
     where job.parentProjectId = ${project} and job.typeId in (${ProjectType.WorkJob}, ${ProjectType.MaterialList}))`)
 
-/** The estimates in no project that a project, or something in it, was made from: what was paid on them was paid for it. */
+/** The estimates in no project that a project, or work in it, was made from: what was paid on them was paid for it. Not by copies. */
 export const estimatesBeside = (project: number) => sql`
   select id from project where ${isEstimate} and parentProjectId is null and id in (
     select cast(value as integer) from event where eventType = ${EstimateSource}
-    and project in (select ${project} union select id from project as part where part.parentProjectId = ${project}))`
+    and project in (select ${project} union select id from project as part where part.parentProjectId = ${project} and not (${isEstimate})))`
 
 /** An invoice, or a job, names the estimates whose work it holds. What was paid there counts in the invoices. */
 export function noteEstimates(db: Database, made: number, { id, parentProjectId }: { id: number, parentProjectId?: number | null }) {

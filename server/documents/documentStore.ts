@@ -31,7 +31,7 @@ const storedRecord = record({
   replacedBy: optionalNumber,
   /** Of an invoice: the days until it is due, and the last day on which it isn't overdue. */
   dueDays: optionalNumber, dueOn: text(10),
-  /** Of an invoice: the status that it had before it was paid or refunded. */
+  /** The status that an invoice had before it was paid or refunded, and an estimate before it was invoiced. */
   formerStatus: oneOf(ProjectStatus),
 })
 /** The page that hears it shows an older state of the document. */

@@ -111,7 +111,8 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   if (source?.isOwn) {
     const event = results[typeId]
     if (event) noteEvent(db, source.project.id, event, made.id)
-    if (isMadeFromEstimate) documents.put(source.project.id, { status: ProjectStatus.Invoiced })
+    const { id, status } = source.project
+    if (isMadeFromEstimate && status !== ProjectStatus.Invoiced) documents.put(id, { status: ProjectStatus.Invoiced, formerStatus: status })
     if (isInvoice) house.payments.takeOver(made.id)
     for (const follow of documents.moved) follow(made)
   }
