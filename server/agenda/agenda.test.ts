@@ -53,6 +53,8 @@ test('a range holds whatever overlaps it; a job and its appointment name each ot
   const day = { startDate: '2026-03-04T06:00:00Z', endDate: '2026-03-05T06:00:00Z' }
   expect(await items(day)).toMatchObject([{ id: night.id, clientName: 'Adaeze Okafor', owner: 'ann', endDate: '2026-03-04T08:00:00.000Z' }])
   expect([await items({ ...day, startDate: '2026-03-04T08:00:00Z' }), await items({ ...day, endDate: day.startDate })]).toEqual([[], []])
+  await owner.ask('POST location', { dateTime: '2026-03-02T13:00:00.000Z', latitude: 45, longitude: -75 })
+  expect((await owner.ask('GET agenda')).data.users).toMatchObject([{ userName: 'ann', latitude: 45, lastLocDateTime: '2026-03-02T13:00:00.000Z' }])
 
   const job = (agendaId?: number) => owner.ask('POST project', { typeId: ProjectType.WorkJob, clientId: client.id, agendaId })
   const { data: made } = await job(night.id)

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import type { AgendaAnswer, AgendaItem } from '../../model/agenda'
+import type { AgendaAnswer, AgendaItem, AgendaUser } from '../../model/agenda'
 import { FocusPriority } from '../../model/focus'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { moment, optionalNumber } from '../../model/record'
@@ -21,6 +21,16 @@ const mostInFocus = 20
 
 /** The appointments of a day, a week or a month, of a document or of a client. */
 export function agenda({ route, db, agenda, attention }: House) {
+  /** With the place where their phone was last. */
+  function shownMember(userId: number): AgendaUser {
+    const last = db.get<{ latitude: number, longitude: number, endOn: number }>(sql`
+      select latitude, longitude, endOn from movement where user = ${userId} order by startOn desc limit 1`)
+    return {
+      userId, userName: userName(db, userId),
+      ...last && { latitude: last.latitude, longitude: last.longitude, lastLocDateTime: new Date(last.endOn).toISOString() },
+    }
+  }
+
   route('GET agenda', 'agenda', (ask): AgendaAnswer => {
     const { caller, query } = ask
     const { startDate, endDate, projectId, clientId, impersonateUserId } = check(wish, withoutEmpty(query))
@@ -34,8 +44,7 @@ export function agenda({ route, db, agenda, attention }: House) {
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
-    const shown = impersonateUserId ?? caller.user
-    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: [{ userId: shown, userName: userName(db, shown) }] } }
+    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: [shownMember(impersonateUserId ?? caller.user)] } }
   })
 
   route('GET agenda/:id', 'anyone', (ask) => agenda.read(ask, ask.params.id))
