@@ -13,6 +13,7 @@ import { broadcast, hasListener, raise } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
 import { question } from '../core/questions'
+import { speak } from '../core/spoken'
 import { findText, res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
@@ -75,6 +76,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       broadcast('refresh')
       return showError(failure)
     }
+    speak(findText(`STATUS.${status}`)!)
     updateEventLog()
     broadcast('refresh-focused')
     if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
