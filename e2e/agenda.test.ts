@@ -37,11 +37,11 @@ test('an appointment made on the page of a client stands in day, week and list, 
   expect((await ask('GET', `agenda?clientId=${id}`)).items).toHaveLength(2)
 })
 
-test('a timer runs from clock-in over a pause to clock-out, and is corrected by hand', async () => {
+test('a timer runs from clock-in over a pause and past midnight to clock-out, and is corrected by hand', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const page = await openIn(await member(phone, { email }), '/home')
-  await page.clock.install({ time: new Date(new Date().setHours(9, 0, 0, 0)) })
+  await page.clock.install({ time: new Date(new Date().setHours(22, 30, 0, 0)) })
   await page.goto('/timesheet')
   const dialog = page.getByRole('dialog')
   const log = async () => (await ask('GET', 'worklog')).items[0]

@@ -1,6 +1,6 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { areSameDatesOnly, getWeek } from '../../model/dates/dates'
-import { buildTimesheetList, type TimesheetDay, type TimesheetList } from '../../model/timesheet'
+import { buildTimesheetList, hasEnd, type TimesheetDay, type TimesheetList } from '../../model/timesheet'
 import { smartDate } from '../controls/display/dateText'
 import { authPersistence } from '../core/device/authPersistence'
 import { underWait } from '../core/dialogs/waits'
@@ -13,6 +13,7 @@ import { newestOnly } from '../core/records/newestOnly'
 import { remembered } from '../core/records/remembered'
 import type { TextKey } from '../core/texts/texts'
 import type { AgendaUser } from '../../model/agenda'
+import { useNow } from './now'
 import type { CalendarEntry, ShownMember, TeamPickerItem, ViewId } from './calendarView'
 
 declare global {
@@ -97,6 +98,13 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, isPanel 
     impersonate.value = item.isAGroup ? `:${item.groupId}` : `${item.assignee ?? item.userId ?? ''}:`
     reload({ clear: !isSame })
   }
+
+  // Who looks at today goes on with the next day; who works past midnight stays with their timer.
+  watch(useNow(), (now, before) => {
+    if (areSameDatesOnly(now, before)) return
+    if (areSameDatesOnly(state.selectedDate, before) && state.model.every(hasEnd)) state.selectedDate = now
+    reload()
+  })
 
   if (!isPanel) useScreen({ titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })

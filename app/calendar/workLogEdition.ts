@@ -1,3 +1,4 @@
+import { areSameDatesOnly } from '../../model/dates/dates'
 import { deepClone } from '../../model/objects'
 import { isPaused, type WorkLog } from '../../model/timesheet'
 import { handleError, showError } from '../core/dialogs/errors'
@@ -5,6 +6,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
 import { createOnce } from '../core/records/createOnce'
 import './calendarEvents'
+import type { NewEntryRequest } from './calendarView'
 import { timesheetService } from './timesheetService'
 import { pause, resume } from './workTime'
 
@@ -13,6 +15,14 @@ type Options = Events['show-work-log']['options']
 function changed() {
   broadcast('refresh-focused')
   broadcast('timesheet/changed')
+}
+
+/** Today a timer begins; on another day half an hour is proposed. */
+export function hoursOn({ date, dateTime, startDate }: NewEntryRequest, selected = new Date()): WorkLog {
+  const now = new Date()
+  const start = new Date(dateTime ?? date ?? startDate ?? selected)
+  if (!dateTime) start.setHours(now.getHours(), now.getMinutes(), 0, 0)
+  return { startDate: start.toISOString(), ...!areSameDatesOnly(start, now) && { durationSec: 1800 } }
 }
 
 /** Opens the popup for new hours; `done` gets them once they are stored. */

@@ -1,4 +1,5 @@
 import { ref } from 'vue'
+import { isVisible } from '../../model/accessRights'
 import { computeDueDate } from '../../model/dates/dates'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
@@ -22,6 +23,7 @@ import { newestOnly } from '../core/records/newestOnly'
 import { serverUrls } from '../core/http/serverUrls'
 import { isSignedIn } from '../core/user/signedIn'
 import { appContext } from '../core/user/appContext'
+import { getUserProfile } from '../core/user/profile'
 import { invoiceService } from '../payments/invoiceService'
 import type { DocumentPlace } from './documentPlace'
 import { loadedDocument, type LoadFlags, type SavedDocument } from './documentRecords'
@@ -110,7 +112,9 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       frozenClient: flags.client ? client(frozenClientId ?? clientId) : undefined,
       property: flags.client ? client(propertyId) : undefined,
       bid: flags.bid && project.id ? projectService.getBidRequest(keyOf(project)) : undefined,
-      agenda: flags.agenda && project.agendaId ? agendaService.getAgendaItem(project.agendaId, shareId) : undefined,
+      agenda: flags.agenda && project.agendaId && (!project.ownedSameTeam || isVisible(getUserProfile().agenda))
+        ? agendaService.getAgendaItem(project.agendaId, shareId)
+        : undefined,
       paymentSourceProjects: hasSources
         ? projectService.getPaymentSourceProjects(project.id!).then(({ projectList }) => projectList)
         : undefined,

@@ -1,11 +1,10 @@
 import { nextTick, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
-import { addSeconds, areSameDatesOnly } from '../../model/dates/dates'
 import type { WorkLog } from '../../model/timesheet'
 import { calendarBase, takeOpened } from '../calendar/calendarBase'
 import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
 import { timesheetService } from '../calendar/timesheetService'
-import { editWorkLog, newWorkLog } from '../calendar/workLogEdition'
+import { editWorkLog, hoursOn, newWorkLog } from '../calendar/workLogEdition'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -13,7 +12,6 @@ import { hasListener, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
 
-const halfAnHour = 1800
 const [lastClient, lastService] = ['TimesheetLastClientId', 'TimesheetLastProductMappingId']
 const numberOf = (key: string) => Number(authPersistence.getValue(key)) || null
 
@@ -25,17 +23,11 @@ export function timesheetController() {
   })
   const canNewTimesheet = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
 
-  /** Today a timer begins; on another day half an hour is proposed. */
-  function newItem({ date, dateTime, startDate, userId }: NewEntryRequest = {}) {
+  function newItem(request: NewEntryRequest = {}) {
     if (!canNewTimesheet()) return
-    const now = new Date()
-    const start = new Date(dateTime ?? date ?? startDate ?? base.state.selectedDate)
-    if (!dateTime) start.setHours(now.getHours(), now.getMinutes(), 0, 0)
-    const isToday = areSameDatesOnly(start, now)
     const workLog: WorkLog = {
-      projectId: null, clientId: numberOf(lastClient), productMappingId: numberOf(lastService), startDate: start.toISOString(),
-      ...!isToday && { durationSec: halfAnHour, endDate: addSeconds(start, halfAnHour).toISOString() },
-      impersonateUserId: userId ?? base.shown?.userId,
+      projectId: null, clientId: numberOf(lastClient), productMappingId: numberOf(lastService),
+      ...hoursOn(request, base.state.selectedDate), impersonateUserId: request.userId ?? base.shown?.userId,
     }
     newWorkLog(workLog, (edited) => {
       if (!edited.projectId) {
