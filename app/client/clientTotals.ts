@@ -1,10 +1,10 @@
-import type { Report } from '../reports/reportsService'
+import type { YearlyReport } from '../../model/reports/invoiceChart'
 
 const sum = (...amounts: (number | undefined)[]) => amounts.reduce<number>((before, amount) => before + (amount ?? 0), 0)
 const share = (part: number, whole: number) => (whole > 0 ? 100 * part / whole : 0)
 
 /** What a client cost over what they were billed, as two bars of one scale: widths in percent. */
-export function clientTotals({ totalPaid, totalPending, totalOverdue, totalExpensesAmount, totalServiceBillableAmount }: Report) {
+export function clientTotals({ totalPaid, totalPending, totalOverdue, totalExpensesAmount, totalServiceBillableAmount }: YearlyReport) {
   const bars = [
     { expenses: sum(totalExpensesAmount), services: sum(totalServiceBillableAmount) },
     {

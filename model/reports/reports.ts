@@ -1,3 +1,4 @@
+import type { TransactionKind } from '../documents/payment'
 import type { DistanceUnit } from '../mileages'
 
 /** A record of the period, as reports show it. Each kind has its own fields; an amount that is missing leaves its cell empty. */
@@ -5,6 +6,8 @@ export interface ReportLine {
   id: number
   /** income, expense, invoice, worklog, mileage; of other lists the payment method. */
   type?: string | null
+  /** Of operations. */
+  typeId?: TransactionKind
   date?: string | null
   startDate?: string | null
   status?: string | null

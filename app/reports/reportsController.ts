@@ -1,0 +1,174 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { invoiceChart, type InvoiceChart } from '../../model/reports/invoiceChart'
+import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from '../../model/reports/reports'
+import { selectClient } from '../client/selectClient'
+import { selectProperty } from '../client/clientDialogs'
+import { clientService } from '../client/clientService'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { on } from '../core/events'
+import { getMessageFromRes } from '../core/http/serverErrorText'
+import { addressParams } from '../core/navigation/addressParams'
+import { backHome, updateUrl } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { question } from '../core/questions'
+import { newestOnly } from '../core/records/newestOnly'
+import { remembered } from '../core/records/remembered'
+import type { TextKey } from '../core/texts/texts'
+import { projectService } from '../documents/projectService'
+import { accountService } from '../transactions/accountService'
+import { selectAccount } from '../transactions/selectAccount'
+import { reportsService, type ReportFilter } from './reportsService'
+
+export const reportTabs = {
+  graph: 'REPORTS.GRAPH', transactions: 'REPORTS.OPS', detailed: 'REPORTS.DETAILED', client: 'REPORTS.CLIENT', income: 'REPORTS.INCOME',
+  expense: 'REPORTS.EXPENSE', timesheet: 'REPORTS.TIMESHEET', mileage: 'REPORTS.MILEAGE', estimate: 'REPORTS.ESTIMATE', balance: 'REPORTS.BALANCE',
+} satisfies Record<string, TextKey>
+export type ReportTab = keyof typeof reportTabs
+const names = Object.keys(reportTabs) as ReportTab[]
+
+/** What a tab shows: each fills its own part. */
+interface Answer {
+  chart?: InvoiceChart
+  simple?: SimpleReport
+  operations?: ReportLine[]
+  lines?: ReportLine[]
+  accounts?: BalanceReportAccount[]
+}
+
+/** A record by which reports are narrowed, kept from visit to visit. One that can't be read any more narrows nothing. */
+function filter(key: string, load: (id: number) => Promise<string | null | undefined>) {
+  const id = remembered<number>(key, 0)
+  const name = ref('')
+  const state = reactive({
+    id, name,
+    choose(choice?: { id?: unknown, name?: string | null }) {
+      id.value = Number(choice?.id) || 0
+      name.value = choice?.name ?? ''
+    },
+  })
+  const ready = id.value ? load(id.value).then((found) => { name.value = found ?? '' }, () => state.choose()) : Promise.resolve()
+  return { state, ready }
+}
+
+/** The ten reports, over a period and what else narrows them. */
+export function reportsController() {
+  useScreen({ title: 'MENU.REPORTS', back: backHome })
+
+  const tab = remembered<ReportTab>('ReportsTab', 'graph', names)
+  const { tab: asked } = addressParams()
+  if (names.includes(asked as ReportTab)) tab.value = asked as ReportTab
+
+  const now = new Date()
+  const [first, last] = [remembered<string>('ReportStartDate', ''), remembered<string>('ReportEndDate', '')]
+  const period = reactive({ start: tryDate(first.value, firstOfTheYear(now)), end: tryDate(last.value, lastOfTheYear(now)) })
+  const year = ref(now.getFullYear())
+
+  const filters = {
+    account: filter('ReportAccountId', async (id) => (await accountService.getAccounts()).find((account) => account.id === id)!.name),
+    project: filter('ReportProjectId', async (id) => {
+      const { name, clientId } = await projectService.getProject(id)
+      return name || (clientId ? (await clientService.getClient(clientId)).name : '')
+    }),
+    client: filter('ReportClientId', async (id) => (await clientService.getClient(id)).name),
+    property: filter('ReportPropertyId', async (id) => (await clientService.getClient(id)).addressLine1),
+  }
+  const [account, project, client, property] =
+    [filters.account, filters.project, filters.client, filters.property].map(({ state }) => state)
+
+  const narrowed = (): ReportFilter => ({
+    accountId: account.id || null, projectId: project.id || null, clientId: client.id || null,
+    propertyId: (client.id && property.id) || null,
+  })
+  const wish = (): ReportFilter => ({ startDate: period.start.toISOString(), endDate: period.end.toISOString(), ...narrowed() })
+
+  const answer = shallowRef<Answer>()
+  const failure = ref('')
+  const ask = newestOnly()
+
+  async function answerOf(name: ReportTab): Promise<Answer> {
+    if (name === 'graph') {
+      const start = new Date(year.value, 0, 1)
+      const { accountId: _, ...around } = narrowed()
+      const months = { startDate: start.toISOString(), endDate: lastOfTheYear(start).toISOString() }
+      return { chart: invoiceChart(await reportsService.getReport({ ...months, ...around }), new Date()) }
+    }
+    if (name === 'transactions') {
+      const [simple, operations] = await Promise.all([reportsService.getSimpleReport(wish()), reportsService.getOperations(wish())])
+      return { simple, operations }
+    }
+    const { startDate, endDate } = wish()
+    if (name === 'balance') return { accounts: await reportsService.getBalanceReport({ startDate, endDate }) }
+    const showsAccount = name === 'detailed' && account.id
+    const [lines, accounts] = await Promise.all([
+      reportsService.getLines(name, wish()),
+      showsAccount ? reportsService.getBalanceReport({ startDate, endDate, accountId: account.id }) : undefined,
+    ])
+    return { lines, accounts }
+  }
+
+  /** The figures of another period or filter are gone before the new ones come. */
+  async function load() {
+    const isNewest = ask()
+    answer.value = undefined
+    failure.value = ''
+    try {
+      const found = await answerOf(tab.value)
+      if (isNewest()) answer.value = found
+    } catch (error) {
+      if (isNewest()) failure.value = getMessageFromRes(error)
+    }
+  }
+  on('refresh', load)
+  on('back-online', load)
+  Promise.all(Object.values(filters).map(({ ready }) => ready)).then(() => {
+    load()
+    watch(() => [tab.value, year.value, JSON.stringify(wish())], load)
+  })
+
+  watch(tab, (name) => updateUrl(`/reports/${name}`))
+  watch(period, ({ start, end }) => {
+    first.value = start.toISOString()
+    last.value = end.toISOString()
+  })
+
+  const move = (steps: number) => names[names.indexOf(tab.value) + steps]
+  return reactive({
+    tab, period, year, answer, failure, load, account, project, client, property,
+    years: Array.from({ length: now.getFullYear() - 2015 }, (_, index) => 2016 + index),
+    previous: () => move(-1), next: () => move(1),
+
+    async selectAccount() {
+      const chosen = await selectAccount()
+      if (chosen) account.choose(chosen)
+    },
+    async selectProject() {
+      const choice = await question('select-project', { project: { id: project.id }, showClear: true })
+      if (choice) project.choose({ id: choice.project.id, name: choice.project.name || choice.project.clientName })
+    },
+    async selectClient() {
+      const choice = await selectClient({
+        client: client.id ? { id: client.id } : undefined, property: property.id ? { id: property.id } : undefined,
+        defaultTab: 'find-client', readOnly: true,
+      })
+      if (!choice) return
+      client.choose(choice.client)
+      property.choose({ id: choice.property?.id, name: choice.property?.addressLine1 })
+    },
+    async selectProperty() {
+      const chosen = await selectProperty({ parentClientId: client.id, property: property.id ? { id: property.id } : undefined })
+      if (chosen) property.choose({ id: chosen.id, name: chosen.addressLine1 })
+    },
+
+    async download() {
+      const { accountId, ...around } = wish()
+      const kind = tab.value === 'transactions' ? 'transaction' : tab.value as ReportKind
+      try {
+        await underWait(() => reportsService.exportCsv(kind, { ...around, ...kind === 'detailed' && { accountId } }))
+      } catch (error) {
+        showError(error)
+      }
+    },
+  })
+}
