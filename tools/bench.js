@@ -17,7 +17,7 @@ const { draw } = await import('./bench/drawing.js')
 const { compareVisits, rounds, sizeOf } = await import('./bench/firstScreen.js')
 const { sizes, timeLists } = await import('./bench/lists.js')
 const { timePhotos } = await import('./bench/photos.js')
-const { dragJob, openClients, openDaily, openEstimates, typeInto } = await import('./bench/screens.js')
+const { dragAppointment, dragJob, openClients, openDaily, openEstimates, turnMonth, typeInto } = await import('./bench/screens.js')
 const { rounded } = await import('./bench/times.js')
 const { fillFolder } = await import('./bench/workspaces.js')
 
@@ -65,6 +65,9 @@ try {
   say(`A key in a template with 200 questions is drawn ${await twice((slower) => typeInto(browser, `${url}/template/${large.form}`, { ...question, slower }))}.`)
   say(`A job that is dragged among 500 follows ${await twice((slower) => dragJob(browser, url, large, slower))}.`)
   say(`Over 500 strokes a pen's move is painted ${await twice((slower) => draw(browser, url, slower))}.`)
+
+  say(`The next week of a month with 500 appointments is drawn ${await twice((slower) => turnMonth(browser, url, large, slower))}.`)
+  say(`An appointment that is dragged on the map of its day follows ${await twice((slower) => dragAppointment(browser, url, large, slower))}.`)
 
   const { result, key } = await calculate(browser, url)
   say(`With a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)

@@ -73,10 +73,10 @@ export async function openDaily(browser, url, { guest, jobs50, short }) {
   return table
 }
 
-/** Runs in the page: how long each key takes until what it changes is drawn. */
-function watchKeys() {
+/** Runs in the page: how long each event, such as a typed key, takes until what it changes is drawn. */
+function watchEvents(name) {
   window.times = []
-  document.addEventListener('input', () => {
+  document.addEventListener(name, () => {
     const start = performance.now()
     setTimeout(() => {
       document.body.getBoundingClientRect()
@@ -90,7 +90,7 @@ export async function typeInto(browser, address, { guest, slower, field, last })
   const page = await openTab(browser, address, { guest, slower })
   await page.getByText(last, { exact: true }).waitFor()
   await page.getByLabel(field).first().click()
-  await page.evaluate(watchKeys)
+  await page.evaluate(watchEvents, 'input')
   for (let round = 0; round < 12; round++) for (const key of ['1', '2', 'Backspace', 'Backspace']) await page.keyboard.press(key, { delay: 50 })
   const time = median(await page.evaluate(() => window.times))
   await page.close()
@@ -124,6 +124,47 @@ export async function dragJob(browser, url, { guest, jobs500 }, slower) {
   const { x, y } = await grip.boundingBox()
   for (let step = 0; step < 40; step++) {
     await page.mouse.move(x + 9, y + 60 + step % 4 * 106)
+    await page.waitForTimeout(40)
+  }
+  const time = median(await page.evaluate(() => window.times))
+  await page.close()
+  return time
+}
+
+/** Turns the month with the wheel by a week, forth and back. */
+export async function turnMonth(browser, url, { guest }, slower) {
+  const page = await openTab(browser, `${url}/agenda`, { guest, slower })
+  await page.getByRole('main').getByRole('button', { name: 'Daily' }).click()
+  await page.getByRole('menuitemradio', { name: 'Monthly' }).click()
+  await page.getByRole('button', { name: /^Visit/ }).first().waitFor()
+  const times = []
+  for (let round = 0; round < 8; round++) {
+    await page.waitForTimeout(500)
+    times.push(await page.evaluate((way) => new Promise((done) => requestAnimationFrame(() => {
+      const month = document.querySelector('.month')
+      const start = performance.now()
+      month.dispatchEvent(new WheelEvent('wheel', { deltaY: way * month.querySelector('.row-of-days').offsetHeight, cancelable: true }))
+      queueMicrotask(() => {
+        document.body.getBoundingClientRect()
+        done(performance.now() - start)
+      })
+    })), round % 2 ? -1 : 1))
+  }
+  await page.close()
+  return median(times)
+}
+
+/** Moves an appointment on the map of its day up and down. */
+export async function dragAppointment(browser, url, { guest }, slower) {
+  const page = await openTab(browser, `${url}/agenda`, { guest, slower })
+  await page.getByRole('main').getByRole('button', { name: /Visit/ }).first().click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Map' }).click()
+  const { x, y } = await page.locator('.placed').boundingBox()
+  await page.mouse.move(x + 20, y + 20)
+  await page.evaluate(watchEvents, 'pointermove')
+  await page.mouse.down()
+  for (let step = 0; step < 40; step++) {
+    await page.mouse.move(x + 20, y + 20 + step % 4 * 11)
     await page.waitForTimeout(40)
   }
   const time = median(await page.evaluate(() => window.times))

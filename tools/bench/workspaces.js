@@ -79,7 +79,14 @@ export async function fillFolder(sizes) {
       on shoppingitem.project = ${job.id} where parentProjectId = ${id} and project.id <> ${job.id}`)
     Object.assign(large, { job: job.id, [`jobs${count}`]: id })
   }
-  db.run(sql`insert or ignore into total select id, 180, 203.4 from project`)
+  // This month, from its first day on.
+  const noon = new Date(new Date().setHours(12, 0, 0, 0))
+  for (let i = 0; i < 500; i++) {
+    const startDate = new Date(noon)
+    startDate.setDate(1 + i % 30)
+    await create('agenda', { title: `Visit ${i}`, clientId, startDate: startDate.toISOString(), durationSec: 3600 * (1 + i % 3) })
+  }
+  db.run(sql`insert or ignore into total select id, 180, 203.4, null from project`)
   await close()
   return { data, guests, large }
 }
