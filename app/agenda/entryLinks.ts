@@ -124,6 +124,6 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   return reactive({
     shown, sees, hasProperties: sees.client && !!profile.allowClientProperties,
     selectProject: orJob(selectProject), selectClient: orJob(selectClient), selectProperty: orJob(chooseProperty), selectService,
-    canSelect: { project: !isReadOnly && !readOnlyProject, others: !isReadOnly },
+    canSelectProject: !!entry.bindToProject || (!isReadOnly && !readOnlyProject),
   })
 }
