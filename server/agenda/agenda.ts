@@ -7,7 +7,7 @@ import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { userName, writtenFor } from '../core/members'
+import { isAbout, userName, writtenFor } from '../core/members'
 import { check } from '../core/refusal'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
@@ -44,7 +44,9 @@ export function agenda({ route, db, agenda, attention }: House) {
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
-    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: [shownMember(impersonateUserId ?? caller.user)] } }
+    const shown = impersonateUserId ?? caller.user
+    const isShown = query.noUsers !== 'true' && isAbout(db, caller, shown, 'agenda')
+    return { items: items as AgendaItem[], ...isShown && { users: [shownMember(shown)] } }
   })
 
   route('GET agenda/:id', 'anyone', (ask) => agenda.read(ask, ask.params.id))

@@ -46,11 +46,14 @@ export const userNames = (db: Database, users: unknown[]) => new Map(db.all<{ id
 /** A guest has none. */
 export const userName = (db: Database, user: number) => userNames(db, [user]).get(user)
 
+/** Whether somebody's right in a section is about this member, too: everybody's about themselves. */
+export const isAbout = (db: Database, caller: Caller, user: number, section: Section) =>
+  user === caller.user || (caller.rights[section] !== AccessRight.UserOnly && isMember(db, caller.workspace, user))
+
 /** The member for whom somebody writes: themselves, or another whose records their right lets them change. */
 export function writtenFor(db: Database, { caller, query }: { caller: Caller, query: Ask['query'] }, section: Section) {
-  const user = Number(query.impersonateUserId)
-  if (!user || user === caller.user) return caller.user
-  if (caller.rights[section] === AccessRight.UserOnly || !isMember(db, caller.workspace, user)) throw forbidden()
+  const user = Number(query.impersonateUserId) || caller.user
+  if (!isAbout(db, caller, user, section)) throw forbidden()
   return user
 }
 

@@ -59,7 +59,7 @@ export function incomes(house: House) {
 
 /** What else a room may do with incomes: { change } gives one other fields, in the name of a member. */
 export function incomeActions(house: House) {
-  const { db, documents, payments: store } = house
+  const { db, kinds, documents, payments: store } = house
 
   /** For whoever may change it, or only see it. Money stays when its document was deleted. */
   function incomeOf(ask: MemberAsk, isRead?: boolean) {
@@ -120,6 +120,9 @@ export function incomeActions(house: House) {
 
   function keep(ask: MemberAsk, old: PaymentRow, change: Partial<Income>) {
     const row = next(ask, old, change)
+    for (const [field, kind] of [['client', 'client'], ['account', 'transactionaccounts']] as const) {
+      if (row[field] && row[field] !== old[field] && !kinds.get(kind)!(ask, [row[field]]).size) throw notFound()
+    }
     const { id, project, named, type, charged, paidOn, name, description, validated, account, category, client } = row
     if (old.project && old.project !== project) checkRefunds(old, 0)
     else checkRefunds(old, charged)

@@ -155,7 +155,13 @@ export function itemStore(frame: Frame, documents: Documents) {
   }
 
   return {
-    ...items, read, find, named, productOf, factsOf: (ask: Ask, id: unknown) => factsOf(ask, id).facts,
+    ...items, read, find, named, productOf,
+
+    /** What services and products are called for a business, by their ids. */
+    labels: (workspace: number, ids: unknown[]) => new Map(db.all<{ id: number, label: string }>(sql`select id, data ->> 'label' as label from item
+      where id in (select value from json_each(${ids})) and (workspace = ${workspace} or accessRight = ${ItemAccess.Public})`)
+      .map(({ id, label }) => [id, label])),
+    factsOf: (ask: Ask, id: unknown) => factsOf(ask, id).facts,
 
     /** A line with what the catalogue knows of its item; what the line says itself counts. */
     filled(ask: Ask, line: ShoppingItem): ShoppingItem {

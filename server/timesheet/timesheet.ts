@@ -25,7 +25,7 @@ const mostInFocus = 20
 
 /** The hours that people work. */
 export function timesheet(house: House) {
-  const { route, db, attention } = house
+  const { route, db, items, attention } = house
   laborTable(db)
   const logs = resource(house, 'worklog', {
     record: workLogRecord, right: 'timesheet', columns: ['startDate', 'endDate', 'clientId', 'projectId', 'invoiceId'],
@@ -40,11 +40,10 @@ export function timesheet(house: House) {
       if (!isFinished) return { endDate: null }
       return { endDate: addSeconds(startDate, durationSec + (pauseDurationSec ?? 0)).toISOString(), lastPauseDate: null }
     },
-    answers(entries) {
+    answers(entries, { caller }) {
       const people = userNames(db, entries.map(({ userId }) => userId))
       const invoices = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
-      const services = new Map(db.all<{ id: number, label: string }>(sql`select id, data ->> 'label' as label from item
-        where id in (select value from json_each(${entries.map(({ productMappingId }) => productMappingId)}))`).map(({ id, label }) => [id, label]))
+      const services = items.labels(caller!.workspace, entries.map(({ productMappingId }) => productMappingId))
       return entries.map(({ userId, invoiceId, productMappingId }) => ({
         owner: people.get(userId), assignee: userId, assigneeName: people.get(userId), productMappingName: services.get(productMappingId!),
         ...invoices.get(invoiceId!),
@@ -73,9 +72,8 @@ export function timesheet(house: House) {
   })
 
   /** Until members have rates of their own, a new entry begins with those of their last one. */
-  route('GET team/:userId', 'user', ({ caller, params }) => {
-    const last = db.get<{ rate: number | null }>(sql`select data ->> 'rate' as rate from worklog
-      where workspace = ${caller.workspace} and user = ${params.userId} and data ->> 'rate' order by startDate desc limit 1`)
+  route('GET team/:userId', 'user', (ask) => {
+    const [last] = logs.list(ask, { where: sql`user = ${ask.params.userId} and data ->> 'rate'`, order: sql`startDate desc`, take: 1 }).items
     return { defaultRate: last?.rate ?? undefined }
   })
 

@@ -7,6 +7,7 @@ import { noCategory, type Expense } from '../../model/transactions'
 import { sql, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { userNames } from '../core/members'
+import { namesIn } from '../core/namesIn'
 import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/resource'
 import type { MemberAsk } from '../core/route'
@@ -34,7 +35,7 @@ interface Row extends Transaction {
 
 /** Expenses and incomes in one list, the newest first. */
 export function transactions(house: House) {
-  const { route, db, documents } = house
+  const { route, db, documents, money } = house
   const mine = ({ caller }: MemberAsk, right: 'expenses' | 'incomes') => sql`workspace = ${caller.workspace} and ${isVisible(caller.rights[right])}
     and (user = ${caller.user} or ${caller.rights[right] !== AccessRight.UserOnly})`
   const equals = (column: Sql, value: unknown) => (value === undefined || value === null ? sql`1` : sql`${column} = ${value}`)
@@ -62,15 +63,13 @@ export function transactions(house: House) {
     return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
   }
 
-  const namesOf = (table: Sql, ids: unknown[]) => new Map(db.all<{ id: number, name: string | null }>(sql`
-    select id, data ->> 'name' as name from ${table} where id in (select value from json_each(${ids}))`).map(({ id, name }) => [id, name]))
-
   /** The rows of a page, with the names of all that they name. */
   function rowsOf({ caller }: MemberAsk, found: Found[]): Transaction[] {
     const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
     const rows = new Map([...expensesOf(idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
       .map((row) => [`${row.typeId} ${row.id}`, row]))
     const all = found.map(({ kind, id }) => rows.get(`${kind} ${id}`)!)
+    const namesOf = (table: Sql, ids: unknown[]) => namesIn(db, caller.workspace, table, ids)
     const names = {
       client: isVisible(caller.rights.clients) ? namesOf(sql`client`, all.map(({ clientId }) => clientId)) : undefined,
       account: isVisible(caller.rights.accounts) ? namesOf(sql`transactionaccounts`, all.map(({ accountId }) => accountId)) : undefined,
@@ -123,8 +122,8 @@ export function transactions(house: House) {
   /** Ids of the two kinds may be equal, so the row says which it is. */
   route('PUT transaction/:id', 'user', (ask) => {
     const { typeId, validated } = check(row, ask.body)
-    if (!isEditable(ask.caller.rights[typeId === TransactionKind.Payment ? 'invoices' : 'expenses'])) throw forbidden()
-    if (typeId === TransactionKind.Payment) return incomeActions(house).change(ask, ask.params.id, { validated: !!validated })
-    db.run(sql`update expense set data = json_set(data, '$.validated', json(${validated ? 'true' : 'false'})) where id = ${ask.params.id} and ${mine(ask, 'expenses')}`)
+    if (typeId !== TransactionKind.Payment) money.expenses.change(ask, ask.params.id, { validated: !!validated })
+    else if (isEditable(ask.caller.rights.invoices)) incomeActions(house).change(ask, ask.params.id, { validated: !!validated })
+    else throw forbidden()
   })
 }

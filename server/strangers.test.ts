@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { AccessRight } from '../model/accessRights'
+import { testHouse } from './testHouse'
+
+test('whatever ids of another business a stranger writes down, no answer tells what they stand for', async () => {
+  const { person, employ } = await testHouse()
+  const ann = await person('ann@example.com')
+  const { userId } = ann.info
+  await ann.ask('PUT user', { lastName: 'Secret' })
+  await ann.ask('POST location', { dateTime: '2026-03-02T08:00:00Z', latitude: 45.4242, longitude: -75.69 })
+  const made = async (kind: string, body: object) => (await ann.ask(`POST ${kind}`, { name: 'Secret', ...body })).data.id
+  const clientId = await made('client', {})
+  const accountId = await made('transactionaccounts', {})
+  const categoryId = await made('expensecategories', {})
+  const productMappingId = await made('customItem', { label: 'Secret' })
+
+  const bob = await person('bob@example.com')
+  const startDate = '2026-03-02T08:00:00Z'
+  const tries: [string, object][] = [
+    ['agenda', { startDate, clientId }], ['agenda', { startDate, assignee: userId }], ['agenda', { startDate, userId }],
+    ['worklog', { startDate, durationSec: 3600, productMappingId }], ['expense', { value: 5, expenseCategoryId: categoryId, validated: true }],
+    ['income', { amount: 5, clientId }], ['income', { amount: 5, accountId }], ['income', { amount: 5, categoryId, validated: true }],
+    ['mileage', { distance: 5, clientId }],
+  ]
+  const told: unknown[] = []
+  for (const [kind, body] of tries) told.push((await bob.ask(`POST ${kind}`, body)).data)
+  for (const list of [`agenda?impersonateUserId=${userId}`, 'worklog', 'transactions', 'detailedreport', 'timesheetreport', 'export/detailed/detailed.csv']) {
+    const { status, data } = await bob.ask(`GET ${list}`)
+    expect(status, list).toBe(200)
+    told.push(data)
+  }
+  expect(JSON.stringify(told)).not.toMatch(/Secret|45\.4242/)
+
+  // A colleague who sees only what is their own asks for nobody else's place or wage.
+  await ann.ask('POST worklog', { startDate, durationSec: 60, rate: 45.4242 })
+  employ(bob, ann, { agenda: AccessRight.UserOnly, timesheet: AccessRight.UserOnly })
+  for (const question of [`agenda?impersonateUserId=${userId}`, `team/${userId}`]) {
+    expect(JSON.stringify((await bob.ask(`GET ${question}`)).data), question).not.toContain('45.4242')
+  }
+})
