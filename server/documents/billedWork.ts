@@ -27,11 +27,20 @@ export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
 export const allInvoicesOf = (db: Database, estimate: number) =>
   found(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null and id in (${madeOf(estimate, EstimateSource)})`)
 
-/** The deleted and canceled invoices over jobs or estimates that an invoice bills, too. */
-export const formerInvoicesOf = (db: Database, invoice: number) => found(db, invoice, sql`
-  typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled}) and id in (
-    select former.project from event join event as former on former.value = event.value and former.eventType = event.eventType
-    where event.project = ${invoice} and event.eventType in (${EstimateSource}, ${JobSource}))`)
+/** The deleted and canceled invoices over work that an invoice bills, too. Another part of the same estimate is other work. */
+export function formerInvoicesOf(db: Database, invoice: number) {
+  // A job that was made of a whole document is no part of it.
+  const partsOf = (id: number) => found(db, id, sql`id in (${sourcesOf(id, JobSource)})
+    and not exists (select 1 from event where value = cast(project.id as text) and eventType = ${JobCreated})`)
+  const parts = partsOf(invoice)
+  return found(db, invoice, sql`
+    typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled}) and id in (
+      select former.project from event join event as former on former.value = event.value and former.eventType = event.eventType
+      where event.project = ${invoice} and event.eventType in (${EstimateSource}, ${JobSource}))`).filter((former) => {
+    const others = partsOf(former)
+    return !parts.length || !others.length || others.some((part) => parts.includes(part))
+  })
+}
 
 /**
  * The estimates whose work a document holds: the one that a job was made from, with the jobs that this one was made of and so on, and
@@ -54,7 +63,7 @@ const estimatesOfProject = (db: Database, project: number) => found(db, project,
     select 1 from project as job join event on event.project = job.id and eventType = ${EstimateSource}
     where job.parentProjectId = ${project} and job.typeId in (${ProjectType.WorkJob}, ${ProjectType.MaterialList}))`)
 
-/** The estimates in no project that a project, or work in it, was made from: what was paid on them was paid for it. Not by copies. */
+/** The estimates in no project that a project, or work in it, was made from: what was paid on them was paid for it. Copies are not. */
 export const estimatesBeside = (project: number) => sql`
   select id from project where ${isEstimate} and parentProjectId is null and id in (
     select cast(value as integer) from event where eventType = ${EstimateSource}

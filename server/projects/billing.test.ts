@@ -108,6 +108,13 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const [deck, stairs] = await open(project)
   const { projectId: one } = await post('invoicemaker', { includeJobs: true, selectedJobsIds: [deck] })
   expect([await bills(deck), await bills(stairs), await open(project)]).toEqual([[0, one], [0, 0], [stairs]])
+  // Who throws away an invoice that was paid hasn't been paid for other jobs.
+  const { projectId: thrown } = await post('invoicemaker', { includeJobs: true, selectedJobsIds: [deck] })
+  await post(`payment/${thrown}`, { amount: 400, paymentType: 'cash' })
+  await ann.ask(`DELETE project/${thrown}`)
+  const { projectId: other } = await post('invoicemaker', { includeJobs: true, selectedJobsIds: [stairs] })
+  expect((await get(`invoice/${other}`)).balance).toBe(600)
+  await ann.ask(`DELETE project/${other}`)
   const { id: all } = await post('project', { ...parts, typeId: ProjectType.Invoice })
   expect([await bills(deck), await bills(stairs), await open(project)]).toEqual([[all, one], [all, 0], []])
   await ann.ask(`DELETE project/${all}`)
