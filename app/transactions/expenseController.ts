@@ -1,4 +1,4 @@
-import { reactive, shallowRef } from 'vue'
+import { onScopeDispose, reactive, shallowRef } from 'vue'
 import type { Tax } from '../../model/documents/tax'
 import { expenseTaxes, type Expense } from '../../model/transactions'
 import { isImage, type Attachment } from '../../model/attachment'
@@ -43,9 +43,12 @@ export function expenseController() {
     address: `/expense/${expenseId}`, canEdit: () => !view.isReadOnly, isLoaded: () => view.isLoaded,
   })
 
+  let isLeft = false
+  onScopeDispose(() => { isLeft = true })
   /** Offers what could be read where it differs from what stands there. */
   async function scan(uploadId: number) {
     const read = receiptFields(await readReceipt(uploadId) ?? {})
+    if (isLeft) return
     const { name, date, value } = expense()
     const isSame = (read.name ?? name) === name && (read.value ?? value) === value
       && (!read.date || new Date(read.date).toDateString() === new Date(date ?? NaN).toDateString())

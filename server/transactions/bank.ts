@@ -12,16 +12,8 @@ import { bankProvider, type BankTransaction } from './bankProvider'
 
 const day = 86_400_000
 
-/** Fetches what a linked bank has booked: on request, and every day where the business wants that. */
-export function bank({ route, db, settings, money: { accounts, expenses }, closing }: House) {
-  db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
-  // What came from a bank once doesn't come again, also when it was deleted here. Accounts name the one that was made for them.
-  db.run(sql`create table if not exists fromBank (
-    workspace integer not null references workspace, id text not null, account integer, primary key (workspace, id)) without rowid`)
-
-  const keyOf = (workspace: number) => db.get<{ key: string }>(sql`select key from bank where workspace = ${workspace}`)?.key
-  const mayLink = ({ caller }: MemberAsk) => caller.isOwner || roleOf(db, caller) === TeamRole.Accountant
-
+/** Keeps what banks have booked. */
+export function bankEntries({ db, money: { accounts, expenses } }: House) {
   function accountFor(owner: { workspace: number, user: number }, { id, name }: BankTransaction['account']) {
     const known = db.get<{ account: number }>(sql`select account from fromBank where workspace = ${owner.workspace} and id = ${id}`)
     if (known && accounts.get(known.account)) return known.account
@@ -48,6 +40,34 @@ export function bank({ route, db, settings, money: { accounts, expenses }, closi
     })
   }
 
+  /** For the businesses that want it every day. */
+  async function syncDaily(now = new Date()) {
+    const due = db.all<{ workspace: number, key: string }>(sql`
+      select workspace, key from bank join workspace on workspace.id = bank.workspace
+      where business ->> 'autoSyncBankingTransactions' and ifnull(syncedOn, '') < ${new Date(now.getTime() - day)}`)
+    for (const { workspace, key } of due) {
+      try {
+        keep(workspace, await bankProvider.transactions(key, now))
+      } catch (failure) {
+        console.error('A bank could not be asked:', (failure as Error).message)
+      }
+    }
+  }
+  return { keep, syncDaily }
+}
+
+/** Fetches what a linked bank has booked: on request, and every day where the business wants that. */
+export function bank(house: House) {
+  const { route, db, settings, closing } = house
+  db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
+  // What came from a bank once doesn't come again, also when it was deleted here. Accounts name the one that was made for them.
+  db.run(sql`create table if not exists fromBank (
+    workspace integer not null references workspace, id text not null, account integer, primary key (workspace, id)) without rowid`)
+  const { keep, syncDaily } = bankEntries(house)
+
+  const keyOf = (workspace: number) => db.get<{ key: string }>(sql`select key from bank where workspace = ${workspace}`)?.key
+  const mayLink = ({ caller }: MemberAsk) => caller.isOwner || roleOf(db, caller) === TeamRole.Accountant
+
   route('GET synctransactions', 'accounts', async (ask): Promise<BankSyncStatus | (() => BankSyncStatus)> => {
     if (!settings.demoBank) return { notAllowed: true }
     if (!mayLink(ask)) return { userNotAllowed: true }
@@ -73,16 +93,7 @@ export function bank({ route, db, settings, money: { accounts, expenses }, closi
     return () => { db.run(sql`delete from bank where workspace = ${ask.caller.workspace}`) }
   })
 
-  async function syncAll() {
-    const due = db.all<{ workspace: number, key: string }>(sql`
-      select workspace, key from bank join workspace on workspace.id = bank.workspace
-      where business ->> 'autoSyncBankingTransactions' and ifnull(syncedOn, '') < ${new Date(Date.now() - day)}`)
-    for (const { workspace, key } of due) {
-      await bankProvider.transactions(key, new Date()).then((found) => keep(workspace, found))
-        .catch((failure) => console.error('A bank could not be asked:', failure.message))
-    }
-  }
   if (!settings.demoBank) return
-  const timer = setInterval(syncAll, day / 24)
+  const timer = setInterval(() => syncDaily(), day / 24)
   closing.push(() => clearInterval(timer))
 }

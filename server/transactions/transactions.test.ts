@@ -2,7 +2,9 @@ import { expect, test } from 'vitest'
 import { AccessRight } from '../../model/accessRights'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import type { House } from '../core/house'
 import { testHouse } from '../testHouse'
+import { bankEntries } from './bank'
 
 async function business(options = {}) {
   const house = await testHouse(options)
@@ -81,7 +83,8 @@ test('an income that names a document pays it once it has an amount, and follows
 })
 
 test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
-  const { owner, rows, person, employ } = await business({ demoBank: true })
+  let entries!: ReturnType<typeof bankEntries>
+  const { owner, rows, person, employ } = await business({ demoBank: true, rooms: [(house: House) => { entries = bankEntries(house) }] })
   const sync = async (mode: number, who = owner) => (await who.ask(`GET synctransactions?syncmode=${mode}`)).data
   expect(await sync(1)).toMatchObject({ linked: false, linkToken: expect.any(String) })
   expect((await owner.ask('POST synctransactions', { publicToken: 'made up' })).status).toBe(400)
@@ -100,6 +103,14 @@ test('what a bank has booked comes once, to be confirmed, and only for the owner
   await sync(1)
   expect(await rows('transactions', { take: 50 })).toHaveLength(13)
   expect((await owner.ask('GET eventlog?type=3002')).data).toHaveLength(2)
+
+  const later = (days: number) => new Date(Date.now() + days * 864e5)
+  await entries.syncDaily(later(2))
+  expect(await rows('transactions', { take: 50 })).toHaveLength(13)
+  await owner.ask('PUT showroomsettings', { name: 'Roy & Sons', autoSyncBankingTransactions: true })
+  await entries.syncDaily(later(0.5))
+  await entries.syncDaily(later(2))
+  expect(await rows('transactions', { take: 50 })).toHaveLength(15)
 
   const helper = await person('bob@example.com')
   employ(helper, owner)
