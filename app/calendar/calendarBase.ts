@@ -31,8 +31,8 @@ interface CalendarScreen {
   load: (range: Range) => Promise<{ items: CalendarEntry[], users?: AgendaUser[] }>
   /** The same for the totals of the week strip, which needs no members. */
   loadTotals?: (range: Range) => Promise<{ items: CalendarEntry[] }>
-  /** It stands on the screen of something else, whose title and way back it leaves alone. */
-  isPanel?: boolean
+  /** What the screen is. Without it, it is another one's, whose title and way back stay. */
+  title?: TextKey
 }
 
 const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTotal: { totalWeekSec: 0 } })
@@ -41,7 +41,7 @@ const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTota
  * What agenda and timesheet share: the selected day, the loaded range, the shown member, the view.
  *   const base = calendarBase({ views, viewKey: 'AgendaView', load: agendaService.getAgenda })
  */
-export function calendarBase({ views, viewKey, load, loadTotals = load, isPanel }: CalendarScreen) {
+export function calendarBase({ views, viewKey, load, loadTotals = load, title }: CalendarScreen) {
   const selectedDate = window.testAuto?.selectedDate ?? new Date()
   const week = getWeek(selectedDate)
   const impersonate = remembered<string>('Impersonate', ':')
@@ -106,7 +106,7 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, isPanel 
     reload()
   })
 
-  if (!isPanel) useScreen({ titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
+  if (title) useScreen({ title, titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })
   on('back-online', () => { reload() })
   reload()
