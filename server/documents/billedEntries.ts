@@ -8,10 +8,11 @@ export const billedStates = (db: Database, invoices: unknown[]) =>
     select id, status, data ->> 'statusModifiedOn' as statusModifiedOn from project where id in (select value from json_each(${invoices}))`)
     .map(({ id, ...state }) => [id, state]))
 
-/** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
+/** Hours, expenses and mileages name the invoice that bills them. When it is deleted or canceled, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {
   documents.moved.push(({ id }) => {
-    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
+    const status = documents.get(id)?.status
+    if (status !== ProjectStatus.Deleted && status !== ProjectStatus.Canceled) return
     db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
   })
 }

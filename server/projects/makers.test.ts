@@ -111,3 +111,37 @@ test('a project tells what was invoiced and paid, each amount once', async () =>
   const bob = await person('bob@example.com')
   expect((await bob.ask(`GET payments?projectId=${parentProjectId}`)).status).toBe(404)
 })
+
+test('hours, expenses and mileages are billed once, and are free again without their invoice', async () => {
+  const { ann, person, post, get } = await project()
+  const labor = await get('project/labor')
+  labor.design.children[0].rate = 60
+  await post('calc?projectId=labor', labor)
+  const log = await post('worklog', { startDate: '2026-03-05T15:00:00Z', durationSec: 4800, serviceRate: 80, comment: 'North side' })
+  const short = await post('worklog', { startDate: '2026-03-06T15:00:00Z', durationSec: 1800 })
+  const running = await post('worklog', { startDate: '2026-03-06T18:00:00Z' })
+  const expense = await post('expense', { name: 'Boards', value: 21.1, validated: true, date: '2026-03-05' })
+  const back = await post('expense', { name: 'Returned', value: 1.1, validated: true, date: '2026-03-06', paymentType: 'creditnote' })
+  const drive = await post('mileage', { name: 'To the site', date: '2026-03-05', distance: 12.5, distanceUnit: 'km', rate: 0.6 })
+  const wish = {
+    excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [short.id, log.id, running.id],
+    includeMileages: true, selectedMileageIds: [drive.id],
+    includeExpenses: true, selectedExpenseIds: [expense.id, back.id], singleEntryExpensesName: 'Material',
+  }
+  const linesOf = async (id: number) => (await get(`shoppingitem?projectId=${id}`)).items.map(
+    ({ name, customQuantity, customPrice }: Record<string, number>) => [name, Number(customQuantity.toFixed(2)), customPrice])
+  const bob = await person('bob@example.com')
+  expect(await linesOf((await post('invoicemaker', { ...wish, includeExpenses: false, selectedWorkLogIds: [], includeMileages: false })).projectId)).toEqual([])
+  expect((await bob.ask(`GET shoppingitem?projectId=${(await bob.ask('POST invoicemaker', wish)).data.projectId}`)).data.items).toEqual([])
+
+  const { projectId } = await post('invoicemaker', wish)
+  expect(await linesOf(projectId)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])
+  expect((await get(`project/${projectId}`)).estimatedCost).toBe(164.17)
+  expect((await get(`worklog?workLogId=${log.id}`)).items[0]).toMatchObject({ invoiceId: projectId, status: ProjectStatus.Draft })
+
+  const { projectId: again } = await post('invoicemaker', wish)
+  expect(await linesOf(again)).toEqual([])
+  await ann.ask(`DELETE project/${projectId}`)
+  const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
+  expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
+})

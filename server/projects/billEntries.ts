@@ -1,0 +1,84 @@
+import * as v from 'valibot'
+import { AccessRight, isVisible } from '../../model/accessRights'
+import { toAmount, toCents } from '../../model/cents'
+import { clockDate, type DateLike } from '../../model/dates/dates'
+import { formatDate } from '../../model/dates/dateText'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import type { Mileage } from '../../model/mileages'
+import { roundMoney } from '../../model/money'
+import { flag, optionalNumber, text } from '../../model/record'
+import type { WorkLog } from '../../model/timesheet'
+import type { Expense } from '../../model/transactions'
+import { timeZoneOf } from '../auth/user'
+import { laborRate } from '../business/laborRate'
+import { identifier, sql } from '../core/database'
+import type { House } from '../core/house'
+import type { MemberAsk } from '../core/route'
+import { say } from '../core/texts'
+
+const ids = v.nullish(v.array(v.number()))
+const name = text(128)
+
+/** What the invoice maker says about hours, expenses and mileages. One that has a name for a merged line makes only this line of all. */
+export const entriesWish = v.object({
+  excludeInvoiced: flag,
+  includeWorkLogs: flag, selectedWorkLogIds: ids, singleEntryWorkLogsName: name, hideHourlyRate: flag, hourlyRate: optionalNumber,
+  includeExpenses: flag, selectedExpenseIds: ids, singleEntryExpensesName: name,
+  includeMileages: flag, selectedMileageIds: ids, singleEntryMileagesName: name,
+})
+type Wish = v.InferOutput<typeof entriesWish>
+
+const rights = { worklog: 'timesheet', expense: 'expenses', mileage: 'mileages' } as const
+const counted = {
+  worklog: { where: sql`endDate is not null`, order: sql`startDate, id` }, expense: { where: sql`validated`, order: sql`date, id` },
+  mileage: { where: sql`distance`, order: sql`date, id` },
+}
+
+/** The chosen entries as lines; from then on they name the invoice. What another invoice took meanwhile is left out. */
+export function billEntries({ db, items }: House, ask: MemberAsk, invoice: number, wish: Wish): ShoppingItem[] {
+  const { caller, language } = ask
+  const timeZone = timeZoneOf(db, caller.user)
+  const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
+
+  function taken<Entry>(table: keyof typeof rights, isIncluded: unknown, chosen: Wish['selectedWorkLogIds']) {
+    const right = caller.rights[rights[table]]
+    if (!isIncluded || !chosen?.length || !isVisible(right)) return []
+    const { where, order } = counted[table]
+    const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
+      where workspace = ${caller.workspace} and id in (select value from json_each(${chosen})) and ${where}
+      and (user = ${caller.user} or ${right !== AccessRight.UserOnly}) and ${wish.excludeInvoiced ? sql`invoiceId is null` : sql`1`}
+      order by ${order}`)
+    db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
+      where id in (select value from json_each(${rows.map(({ id }) => id)}))`)
+    return rows.map(({ data }) => JSON.parse(data) as Entry)
+  }
+
+  const piece = (customName: string, customPrice: number): ShoppingItem => ({ customName, customQuantity: 1, customPrice })
+  const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toAmount(toCents(customPrice! * customQuantity!))
+  const merged = (lines: ShoppingItem[], name?: string | null) =>
+    (name && lines.length ? [piece(name, roundMoney(lines.reduce((sum, line) => sum + amountOf(line), 0)))] : lines)
+
+  const logs = taken<WorkLog>('worklog', wish.includeWorkLogs, wish.selectedWorkLogIds)
+  const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
+  const hours = logs.map((log): ShoppingItem => {
+    const rate = log.serviceRate ?? wish.hourlyRate ?? laborRate(db, caller.workspace)
+    const quantity = log.durationSec! / 3600
+    const line = {
+      customName: services.get(log.productMappingId!) ?? say(language, 'labor'), customQuantity: quantity, customPrice: rate,
+      description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '),
+    }
+    return wish.hideHourlyRate
+      ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
+      : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h' }
+  })
+  const expenses = taken<Expense>('expense', wish.includeExpenses, wish.selectedExpenseIds).map((expense) =>
+    ({ ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' ? -expense.value! : expense.value!), description: expense.description }))
+  const mileages = taken<Mileage>('mileage', wish.includeMileages, wish.selectedMileageIds).map((mileage): ShoppingItem => ({
+    customName: mileage.name || dayOf(mileage.date), description: mileage.description, customPrice: mileage.rate ?? 0,
+    customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
+  }))
+  return [
+    ...merged(hours, wish.singleEntryWorkLogsName), ...merged(expenses, wish.singleEntryExpensesName),
+    ...merged(mileages, wish.singleEntryMileagesName),
+  ]
+}
