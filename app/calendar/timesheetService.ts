@@ -19,6 +19,9 @@ export interface WorkLogQuery {
   excludeInvoiced?: boolean
 }
 
+interface LaborTemplate { design: { children: { rate?: number }[] } }
+export interface HourlyRate { labor: LaborTemplate, rate: number | null }
+
 export const timesheetService = {
   getWorkLog: async (query: WorkLogQuery) => (await http.get<{ items: WorkLog[] }>('worklog', query))?.items ?? [],
   /** Callers name the try, so that hours whose answer was lost don't count twice: createOnce(). */
@@ -29,6 +32,15 @@ export const timesheetService = {
   updateWorkLog: (log: WorkLog, before?: WorkLog) =>
     http.put<WorkLog>(`worklog/${log.id}`, log, { ...writtenFor(log), ...changesOf(log, before) }),
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
+  /** What a client pays for an hour of work: it stands in the first element of a template. */
+  async getHourlyRate(): Promise<HourlyRate> {
+    const labor = await http.get<LaborTemplate>('project/labor')
+    return { labor, rate: labor.design.children[0]?.rate ?? null }
+  },
+  setHourlyRate({ labor: { design, ...labor } }: HourlyRate, rate: number) {
+    const [hours, ...others] = design.children
+    return http.post('calc', { ...labor, design: { ...design, children: [{ ...hours, rate }, ...others] } }, { projectId: 'labor' })
+  },
   /** What an hour of a member costs, where nothing else is said. */
   getDefaultRate: async (userId: Id) => (await http.get<{ defaultRate?: number }>(`team/${userId}`)).defaultRate,
 }

@@ -26,7 +26,10 @@ declare module '../core/events' {
     'projectstatus': { oldStatus?: Status | null, newStatus: Status }
     /** Makes an invoice of a document and what belongs to it; answers the invoice's id. */
     'show-invoice-maker': {
-      projectId: number, clientId?: number | null, propertyId?: number | null, parentProjectId?: number | null, includeProject?: boolean
+      projectId?: number, clientId?: number | null, propertyId?: number | null, parentProjectId?: number | null, includeProject?: boolean
+      includeWorkLogs?: boolean, includeExpenses?: boolean, includeMileages?: boolean, startDate?: Date, endDate?: Date
+      /** An invoice that takes the lines, in place of a new one. */
+      addToProjectId?: number
       answer: (invoiceId?: number) => void
     }
     /** Makes a project of the lines of a document; answers the project's id. */

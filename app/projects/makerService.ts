@@ -7,12 +7,19 @@ type Id = number | string | null | undefined
 /** Where the new document belongs. */
 export interface MakerOptions { parentProjectId?: Id, clientId?: Id, propertyId?: Id }
 export interface InvoiceMakerOptions extends MakerOptions {
-  /** The document that asks, with its own lines when `includeProject` says so. */
+  /** The document that asks, with its own lines when `includeProject` says so; entries are those of this document. */
   projectId?: Id
+  /** An invoice that takes the lines, in place of a new one. */
+  addToProjectId?: Id
+  startDate?: Date
+  endDate?: Date
   includeProject?: boolean
   /** Begins with the done jobs of the project. */
   includeJobs?: boolean
   includeJobsImages?: boolean
+  includeWorkLogs?: boolean
+  includeExpenses?: boolean
+  includeMileages?: boolean
 }
 
 /** The requests of the makers; each answers the id of the new document. */

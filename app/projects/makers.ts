@@ -1,23 +1,22 @@
 import { ProjectType } from '../../model/documents/projectType'
-import { isVisible } from '../../model/accessRights'
 import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { res } from '../core/texts/texts'
-import { getUserProfile } from '../core/user/profile'
 import type { ProjectChoice, ProjectPickerOptions } from '../documents/documentParties'
 import EstimateMaker from './EstimateMaker.vue'
 import InvoiceMaker from './InvoiceMaker.vue'
+import { visibleSections } from './invoiceSections'
 import { makerService, type InvoiceMakerOptions, type MakerOptions } from './makerService'
 import ProjectMaker from './ProjectMaker.vue'
 import ProjectPicker from './ProjectPicker.vue'
 
-/** Makes an invoice of done jobs. Where there is nothing to choose it is made at once. */
+/** Makes an invoice of done jobs, hours, expenses and mileages. Where there is nothing to choose it is made at once. */
 export async function showInvoiceMaker(options: InvoiceMakerOptions): Promise<number | undefined> {
-  analyticsService.sendEvent('show-invoice-maker', `projectId: ${options.projectId ?? null}, clientId: ${options.clientId ?? null}`)
-  const hasJobs = options.parentProjectId && isVisible(getUserProfile().jobs)
-  if (hasJobs) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
+  const { projectId = null, clientId = null, addToProjectId = null } = options
+  analyticsService.sendEvent('show-invoice-maker', `projectId: ${projectId}, clientId: ${clientId} addToProjectId: ${addToProjectId}`)
+  if (visibleSections(options).length) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
   try {
     return await underWait(() => makerService().postInvoiceMaker(options))
   } catch (failure) {

@@ -1,0 +1,10 @@
+import type { Mileage } from '../../model/mileages'
+import { http } from '../core/http/http'
+import { recordService } from '../core/http/recordService'
+import type { Lists } from '../core/records/pagedList'
+
+/** What was driven for the business. */
+export const mileageService = {
+  ...recordService<Mileage>('mileage'),
+  getMileages: (query: object) => http.get<Lists<Mileage>>('mileages', query),
+}
