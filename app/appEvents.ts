@@ -111,6 +111,7 @@ function answerWithScreens() {
   const transactions = () => import('./transactions/newTransaction')
   if (hasScreen('/expense/1')) on('new-expense', loadThen(transactions, ({ newExpense }, request) => { newExpense(request) }))
   if (hasScreen('/income/1')) on('new-income', loadThen(transactions, ({ newIncome }, request) => { newIncome(request) }))
+  if (hasScreen('/mileage/1')) on('new-mileage', loadThen(() => import('./mileages/newMileage'), ({ newMileage }, request) => { newMileage(request) }))
   for (const [event, url] of [['new-timesheet', '/timesheet'], ['new-schedule', '/agenda']] as const) {
     if (!hasScreen(url)) continue
     // In the next turn, after the caller has finished.

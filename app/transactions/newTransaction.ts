@@ -10,8 +10,8 @@ import { expenseService } from './expenseService'
 import { readReceipt } from './readReceipt'
 import { receiptFields } from './receiptFields'
 
-interface IncomeRequest { projectId?: number | null, clientId?: number | null }
-interface ExpenseRequest extends IncomeRequest {
+export interface EntryRequest { projectId?: number | null, clientId?: number | null }
+interface ExpenseRequest extends EntryRequest {
   name?: string
   date?: string
   grandTotal?: number
@@ -22,21 +22,20 @@ interface ExpenseRequest extends IncomeRequest {
 declare module '../core/events' {
   interface Events {
     'new-expense': ExpenseRequest | undefined
-    'new-income': IncomeRequest | undefined
+    'new-income': EntryRequest | undefined
   }
 }
 
 /** A new one belongs where the last one did, unless it is made for something else. */
-function placeOf(kind: 'Expense' | 'Income', { projectId, clientId }: IncomeRequest) {
+export function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
   const last = (of: string) => Number(authPersistence.getValue(`${kind}Last${of}Id`)) || undefined
   return {
     projectId: projectId ?? last('Project'), clientId: clientId ?? ((projectId ?? undefined) === last('Project') ? last('Client') : undefined),
-    validated: true,
   }
 }
 
 /** Stores it and opens it; what failed can be tried again. */
-async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
+export async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
   try {
     const { id } = await underWait(store)
     navigateToFrom(`/${path}/${id}`)
@@ -50,7 +49,7 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
   const read = scanUploadId ? await readReceipt(scanUploadId) : {}
   if (!read) return
   const once = createOnce()
-  const expense = { ...placeOf('Expense', request), ...receiptFields({ ...request, ...read }) }
+  const expense = { ...placeOf('Expense', request), validated: true, ...receiptFields({ ...request, ...read }) }
   await create('expense', async () => {
     const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, requestKey }))
     // The expense is there: without its photo it is opened, too.
@@ -59,8 +58,8 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
   }, 'create_expense')
 }
 
-export async function newIncome(request: IncomeRequest = {}) {
+export async function newIncome(request: EntryRequest = {}) {
   const once = createOnce()
-  const income = placeOf('Income', request)
+  const income = { ...placeOf('Income', request), validated: true }
   await create('income', () => once((requestKey) => incomeService.create(income, { requestKey })))
 }
