@@ -8,11 +8,13 @@ export const billedStates = (db: Database, invoices: unknown[]) =>
     select id, status, data ->> 'statusModifiedOn' as statusModifiedOn from project where id in (select value from json_each(${invoices}))`)
     .map(({ id, ...state }) => [id, state]))
 
-/** Hours, expenses and mileages name the invoice that bills them. When it is deleted or canceled, they can be billed again. */
+/** Of hours, expenses and mileages: no invoice bills them, or a canceled one. That one has them again when it goes on after all. */
+export const isUnbilled = sql`(invoiceId is null or exists (select 1 from project where project.id = invoiceId and project.status = ${ProjectStatus.Canceled}))`
+
+/** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {
   documents.moved.push(({ id }) => {
-    const status = documents.get(id)?.status
-    if (status !== ProjectStatus.Deleted && status !== ProjectStatus.Canceled) return
+    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
     db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
   })
 }

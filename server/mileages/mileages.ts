@@ -6,7 +6,7 @@ import { userNames } from '../core/members'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { withoutEmpty } from '../core/withoutEmpty'
-import { billedStates, freeWithInvoice } from '../documents/billedEntries'
+import { billedStates, freeWithInvoice, isUnbilled } from '../documents/billedEntries'
 import { onDocument } from '../documents/documentStore'
 
 /** What was driven for the business, at its rate. */
@@ -44,7 +44,7 @@ export function mileages(house: House) {
     return mileages.lists(ask, {
       where: sql`${clientId ? sql`clientId = ${Number(clientId)}` : sql`1`} and ${projectId ? onDocument(Number(projectId)) : sql`1`}
         and ${startDate ? sql`date >= ${startDate}` : sql`1`} and ${endDate ? sql`date <= ${endDate}` : sql`1`}
-        and ${excludeInvoiced === 'true' ? sql`invoiceId is null` : sql`1`}`,
+        and ${excludeInvoiced === 'true' ? isUnbilled : sql`1`}`,
       tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
     })
   })

@@ -15,6 +15,7 @@ import { identifier, sql } from '../core/database'
 import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
 import { say } from '../core/texts'
+import { isUnbilled } from '../documents/billedEntries'
 
 const ids = v.nullish(v.array(v.number()))
 const name = text(128)
@@ -46,7 +47,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
       where workspace = ${caller.workspace} and id in (select value from json_each(${chosen})) and ${where}
-      and (user = ${caller.user} or ${right !== AccessRight.UserOnly}) and ${wish.excludeInvoiced ? sql`invoiceId is null` : sql`1`}
+      and (user = ${caller.user} or ${right !== AccessRight.UserOnly}) and ${wish.excludeInvoiced ? isUnbilled : sql`1`}
       order by ${order}`)
     db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
       where id in (select value from json_each(${rows.map(({ id }) => id)}))`)

@@ -13,7 +13,7 @@ import { page } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
-import { billedStates } from '../documents/billedEntries'
+import { billedStates, isUnbilled } from '../documents/billedEntries'
 import { estimatesBeside } from '../documents/billedWork'
 import { onDocument } from '../documents/documentStore'
 import { incomeActions } from '../payments/incomes'
@@ -49,7 +49,7 @@ export function transactions(house: House) {
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${mine(ask, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
-    and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? sql`invoiceId is null` : sql`1`}`
+    and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? isUnbilled : sql`1`}`
   const payments = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
       select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
       from payment) where approved and ${wish.projectId ? sql`workspace = ${ask.caller.workspace}` : mine(ask, 'incomes')}
