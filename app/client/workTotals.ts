@@ -1,4 +1,5 @@
 import { addDays, addSeconds, getWeek } from '../../model/dates/dates'
+import { inUnit, type DistanceUnit, type Mileage } from '../../model/mileages'
 import type { WorkLog } from '../../model/timesheet'
 import type { TextKey } from '../core/texts/texts'
 
@@ -12,15 +13,24 @@ function week(now: Date, by: number) {
   return [first, last] as const
 }
 
-/** What was worked in the usual periods. Whoever works past midnight is counted where they end. */
-export function workTotals(logs: WorkLog[], now: Date) {
+/** What was worked and driven in the usual periods. Whoever works past midnight is counted where they end. */
+export function workTotals(logs: WorkLog[], mileages: Mileage[], unit: DistanceUnit, now: Date) {
   const periods: [label: TextKey, span: readonly [Date, Date]][] = [
     ['R.CW', week(now, 0)], ['R.LW', week(now, -1)], ['R.CM', months(now, 1, 0)], ['R.LM', months(now, 1, -1)],
     ['R.CQ', months(now, 3, 0)], ['R.LQ', months(now, 3, -1)], ['R.CY', months(now, 12, 0)], ['R.LY', months(now, 12, -1)],
   ]
   return periods.map(([label, [start, end]]) => {
-    const isWithin = (date: Date) => date > start && date <= end
-    const own = logs.filter(({ startDate, durationSec }) => durationSec && isWithin(addSeconds(startDate!, durationSec)))
-    return { label, totalSec: own.reduce((total, { durationSec }) => total + durationSec!, 0) }
+    const worked = logs.filter(({ startDate, durationSec }) => {
+      const last = addSeconds(startDate!, durationSec)
+      return durationSec && last > start && last <= end
+    })
+    const driven = mileages.filter(({ date, createdOn }) => {
+      const day = new Date(date ?? createdOn!)
+      return day >= start && day < end
+    })
+    return {
+      label, totalSec: worked.reduce((total, { durationSec }) => total + durationSec!, 0),
+      distance: driven.reduce((total, { distance, distanceUnit }) => total + inUnit(distance ?? 0, distanceUnit ?? unit, unit), 0),
+    }
   })
 }
