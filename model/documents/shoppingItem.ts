@@ -30,6 +30,8 @@ export const shoppingItemRecord = record({
   /** "closed" once it is checked off on a job. */
   status: text(32),
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
+  /** The hours, expenses or mileages that it bills, as "worklog 5". */
+  entries: list(v.pipe(v.string(), v.maxLength(32))),
   // Computed by the totals
   markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,
   // In the list only

@@ -1,4 +1,5 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
 
@@ -17,4 +18,12 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
     if (documents.get(id)?.status !== ProjectStatus.Deleted) return
     db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
   })
+}
+
+/** Who takes a line off an invoice can bill later what it held. */
+export function freeWithLine(db: Database, invoice: number, { entries }: ShoppingItem) {
+  for (const [table, id] of (entries ?? []).map((entry) => entry.split(' '))) {
+    if (!['worklog', 'expense', 'mileage'].includes(table)) continue
+    db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where id = ${Number(id)} and invoiceId = ${invoice}`)
+  }
 }

@@ -51,13 +51,16 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
       order by ${order}`)
     db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
       where id in (select value from json_each(${rows.map(({ id }) => id)}))`)
-    return rows.map(({ data }) => JSON.parse(data) as Entry)
+    return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
   }
 
   const piece = (customName: string, customPrice: number): ShoppingItem => ({ customName, customQuantity: 1, customPrice })
   const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toAmount(toCents(customPrice! * customQuantity!))
-  const merged = (lines: ShoppingItem[], name?: string | null) =>
-    (name && lines.length ? [piece(name, roundMoney(lines.reduce((sum, line) => sum + amountOf(line), 0)))] : lines)
+  function merged(lines: ShoppingItem[], name?: string | null) {
+    if (!name || !lines.length) return lines
+    const sum = roundMoney(lines.reduce((before, line) => before + amountOf(line), 0))
+    return [{ ...piece(name, sum), entries: lines.flatMap(({ entries }) => entries ?? []) }]
+  }
 
   const logs = taken<WorkLog>('worklog', wish.includeWorkLogs, wish.selectedWorkLogIds)
   const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
@@ -66,17 +69,20 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     const quantity = log.durationSec! / 3600
     const line = {
       customName: services.get(log.productMappingId!) ?? say(language, 'labor'), customQuantity: quantity, customPrice: rate,
-      description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '),
+      description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '), entries: log.entries,
     }
     return wish.hideHourlyRate
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h' }
   })
-  const expenses = taken<Expense>('expense', wish.includeExpenses, wish.selectedExpenseIds).map((expense) =>
-    ({ ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' ? -expense.value! : expense.value!), description: expense.description }))
+  const expenses = taken<Expense>('expense', wish.includeExpenses, wish.selectedExpenseIds).map((expense) => ({
+    ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' ? -expense.value! : expense.value!),
+    description: expense.description, entries: expense.entries,
+  }))
   const mileages = taken<Mileage>('mileage', wish.includeMileages, wish.selectedMileageIds).map((mileage): ShoppingItem => ({
     customName: mileage.name || dayOf(mileage.date), description: mileage.description, customPrice: mileage.rate ?? 0,
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
+    entries: mileage.entries,
   }))
   return [
     ...merged(hours, wish.singleEntryWorkLogsName), ...merged(expenses, wish.singleEntryExpensesName),

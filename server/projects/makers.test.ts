@@ -144,4 +144,10 @@ test('hours, expenses and mileages are billed once, and are free again without t
   await ann.ask(`DELETE project/${projectId}`)
   const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
   expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
+
+  // What is taken off the invoice can be billed later.
+  const { items } = await get(`shoppingitem?projectId=${again}`)
+  for (const { id } of [items[0], items[2]]) await ann.ask(`DELETE shoppingitem?projectId=${again}`, { id })
+  const { projectId: later } = await post('invoicemaker', wish)
+  expect(await linesOf(later)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
 })
