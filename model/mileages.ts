@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { roundTo } from './measures/numbers'
 import { between, id, list, moment, optionalNumber, record, requiredNumber, text } from './record'
 
 export enum TripType { Unknown = 0, Business = 1, Personal = 2 }
@@ -40,3 +41,7 @@ export type Mileage = v.InferOutput<typeof mileageRecord> & {
 const kmPerMile = 1.609344
 export const inUnit = (distance: number, from: DistanceUnit, to: DistanceUnit) =>
   (from === to ? distance : from === 'mi' ? distance * kmPerMile : distance / kmPerMile)
+
+/** How far some trips are together, to one decimal, as one writes it down. */
+export const totalDistance = (trips: LocationEntry[], unit: DistanceUnit) =>
+  roundTo(trips.reduce((total, { distance, distanceUnit }) => total + inUnit(distance ?? 0, distanceUnit ?? unit, unit), 0), 1)

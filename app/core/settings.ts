@@ -49,6 +49,8 @@ export const settings = {
   mapAttribution: import.meta.env.VITE_MAP_ATTRIBUTION ?? '',
   /** A public page that looks up the address in its query `q`. */
   mapSearch: import.meta.env.VITE_MAP_SEARCH ?? 'https://www.google.com/maps',
+  /** A server that finds ways by road, by the protocol of OSRM, without a slash at the end. Without one distances are rough. */
+  routeServer: import.meta.env.VITE_ROUTE_SERVER ?? '',
 
   /** Our application at the social network, for its own dialog that shares documents. */
   facebookAppId: import.meta.env.VITE_FACEBOOK_APP_ID ?? '',

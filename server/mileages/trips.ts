@@ -162,7 +162,7 @@ export function trips(house: House) {
     const { startDate, endDate } = check(v.object({ startDate: moment, endDate: moment }), withoutEmpty(ask.query))
     return {
       items: db.all<{ deviceName: string }>(sql`select name as deviceName from device where user = ${ask.caller.user} and exists (
-        select 1 from position where device = device.id and time between ${Date.parse(startDate ?? '1970-01-01')} and ${Date.parse(endDate ?? '2200-01-01')})
+        select 1 from position where device = device.id and time between ${Date.parse(startDate ?? '1970-01-01')} and ${Date.parse(endDate ?? '2200-01-01') + 86_400_000})
         order by name`),
     }
   })

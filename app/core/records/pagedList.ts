@@ -92,6 +92,9 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
     return load(0)
   }
 
+  /** Reads again what is there, as it stands now. */
+  const renew = () => load(0, Math.min(Math.max(covered.value, size), most))
+
   function more() {
     if (state.value !== 'loading') load(covered.value)
   }
@@ -120,7 +123,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
 
   const shown = computed(() => lists.value[shownTab.value])
   return reactive({
-    search, tab, shownTab, lists, state, failure, reload, more,
+    search, tab, shownTab, lists, state, failure, reload, renew, more,
     /** None until the first answer. */
     items: computed(() => shown.value?.items),
     hasMore: computed(() => (shown.value?.total ?? 0) > covered.value),

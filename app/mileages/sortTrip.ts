@@ -1,0 +1,21 @@
+import { reactive } from 'vue'
+import { TripType, type LocationEntry } from '../../model/mileages'
+import { showError } from '../core/dialogs/errors'
+import { speak } from '../core/spoken'
+import { res } from '../core/texts/texts'
+import { tripService } from './tripService'
+
+/** Notes whether a trip was for the business; a refused change goes back by itself. */
+export async function sortTrip(entry: LocationEntry, typeId: TripType) {
+  const trip = reactive(entry)
+  const before = trip.typeId
+  if (typeId === before) return
+  trip.typeId = typeId
+  speak(res(typeId === TripType.Business ? 'MILEAGE.BUSINESS' : 'MILEAGE.PERSONAL'))
+  try {
+    await tripService.updateTrip(trip)
+  } catch (failure) {
+    trip.typeId = before
+    showError(failure)
+  }
+}

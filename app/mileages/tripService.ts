@@ -1,0 +1,15 @@
+import type { LocationEntry } from '../../model/mileages'
+import type { Position } from '../../model/places/distance'
+import { http } from '../core/http/http'
+import type { Page } from '../core/records/pagedList'
+
+export interface TracePoint extends Position { dateTime: string }
+
+/** Where the user's devices have been. */
+export const tripService = {
+  getTrips: (query: object) => http.get<{ all: Page<LocationEntry> }>('location', query),
+  /** Stores whether a trip was for the business. */
+  updateTrip: (trip: LocationEntry) => http.put(`location/${trip.id}`, trip),
+  getTraces: (traceId: number) => http.get<{ items: { points: TracePoint[] }[] }>(`locationtraces/${traceId}`),
+  getDevices: (period: object) => http.get<{ items: { deviceName: string }[] }>('locationdevices', period),
+}
