@@ -17,6 +17,7 @@ export interface ReportLine {
   clientName?: string | null
   projectId?: number | null
   projectName?: string | null
+  userId?: number
   userName?: string | null
   fullUserName?: string | null
   operationType?: string | null

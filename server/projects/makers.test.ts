@@ -112,17 +112,23 @@ test('a project tells what was invoiced and paid, each amount once', async () =>
   expect((await bob.ask(`GET payments?projectId=${parentProjectId}`)).status).toBe(404)
 })
 
-test('hours, expenses and mileages are billed once, and are free again without their invoice', async () => {
-  const { ann, person, post, get } = await project()
+test('hours, expenses and mileages count in their project, are billed once, and are free again without their invoice', async () => {
+  const { ann, person, post, get, parentProjectId: projectId, ...own } = await project()
+  const job = await own.job('Deck')
   const labor = await get('project/labor')
   labor.design.children[0].rate = 60
   await post('calc?projectId=labor', labor)
-  const log = await post('worklog', { startDate: '2026-03-05T15:00:00Z', durationSec: 4800, serviceRate: 80, comment: 'North side' })
+  const log = await post('worklog', { startDate: '2026-03-05T15:00:00Z', durationSec: 4800, rate: 30, serviceRate: 80, projectId, comment: 'North side' })
   const short = await post('worklog', { startDate: '2026-03-06T15:00:00Z', durationSec: 1800 })
   const running = await post('worklog', { startDate: '2026-03-06T18:00:00Z' })
-  const expense = await post('expense', { name: 'Boards', value: 21.1, validated: true, date: '2026-03-05' })
+  const expense = await post('expense', { name: 'Boards', value: 21.1, validated: true, date: '2026-03-05', projectId })
   const back = await post('expense', { name: 'Returned', value: 1.1, validated: true, date: '2026-03-06', paymentType: 'creditnote' })
-  const drive = await post('mileage', { name: 'To the site', date: '2026-03-05', distance: 12.5, distanceUnit: 'km', rate: 0.6 })
+  const drive = await post('mileage', { name: 'To the site', date: '2026-03-05', distance: 12.5, distanceUnit: 'km', rate: 0.6, projectId: job })
+  await post('income', { amount: 50, validated: true, projectId })
+  expect(await get(`projectreport/${projectId}`)).toMatchObject({
+    totalDuration: 4800, users: [{ totalDuration: 4800 }], totalSalaries: 40, totalExpenses: 21.1, totalDistanceAmount: 7.5,
+    grandTotalExpenses: 68.6, totalOperations: 50, grandTotalIncomes: 50,
+  })
   const wish = {
     excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [short.id, log.id, running.id],
     includeMileages: true, selectedMileageIds: [drive.id],
@@ -134,14 +140,14 @@ test('hours, expenses and mileages are billed once, and are free again without t
   expect(await linesOf((await post('invoicemaker', { ...wish, includeExpenses: false, selectedWorkLogIds: [], includeMileages: false })).projectId)).toEqual([])
   expect((await bob.ask(`GET shoppingitem?projectId=${(await bob.ask('POST invoicemaker', wish)).data.projectId}`)).data.items).toEqual([])
 
-  const { projectId } = await post('invoicemaker', wish)
-  expect(await linesOf(projectId)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])
-  expect((await get(`project/${projectId}`)).estimatedCost).toBe(164.17)
-  expect((await get(`worklog?workLogId=${log.id}`)).items[0]).toMatchObject({ invoiceId: projectId, status: ProjectStatus.Draft })
+  const { projectId: invoice } = await post('invoicemaker', wish)
+  expect(await linesOf(invoice)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])
+  expect((await get(`project/${invoice}`)).estimatedCost).toBe(164.17)
+  expect((await get(`worklog?workLogId=${log.id}`)).items[0]).toMatchObject({ invoiceId: invoice, status: ProjectStatus.Draft })
 
   const { projectId: again } = await post('invoicemaker', wish)
   expect(await linesOf(again)).toEqual([])
-  await ann.ask(`DELETE project/${projectId}`)
+  await ann.ask(`DELETE project/${invoice}`)
   const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
   expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
 

@@ -34,7 +34,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period) {
       [sql`client`, 'clientId'], [sql`project`, 'projectId'], [sql`transactionaccounts`, 'accountId'], [sql`expensecategories`, 'categoryId'],
     ] as const).map(([table, field]) => namesIn(db, workspace, table, [...new Set(rows.map((row) => row[field]))]))
     return rows.map(({ user, accountId, categoryId, ...line }) => ({
-      ...line, userName: people.get(user), clientName: isVisible(rights.clients) ? clients.get(line.clientId!) : undefined,
+      ...line, userId: user, userName: people.get(user), clientName: isVisible(rights.clients) ? clients.get(line.clientId!) : undefined,
       projectName: projects.get(line.projectId!), accountName: accounts.get(accountId!), category: categories.get(categoryId!),
     }) as unknown as ReportLine)
   }
