@@ -54,8 +54,16 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByRole('button', { name: 'In Progress', exact: true }).dblclick()
   await hand.getByRole('button', { name: 'Done', exact: true }).click()
   await hand.getByText('Do you want to create an invoice right now?').waitFor()
+  const job = Number(new URL(hand.url()).pathname.split('/').at(-1))
+  await ask('POST', 'worklog', { projectId: job, startDate: new Date().toISOString(), durationSec: 1800, serviceRate: 80 })
   await hand.getByRole('button', { name: 'Yes' }).click()
+  // The hours of the job go along.
+  await hand.getByLabel('Include Timesheet').check()
+  await hand.getByLabel('Select All').check()
+  await hand.getByLabel('Merge to a single item').check()
+  await hand.getByRole('button', { name: 'Create', exact: true }).click()
   await hand.waitForURL(/\/invoice\/\d+/)
+  await hand.getByText('$40.00').first().waitFor()
   await hand.getByText('Exhaust fan').first().waitFor()
   const invoice = new URL(hand.url()).pathname
   // What is billed already is not billed again unasked.

@@ -10,6 +10,7 @@ import { useNow } from '../calendar/now'
 import { newWorkLog } from '../calendar/workLogEdition'
 import { pause, resume } from '../calendar/workTime'
 import { clientService } from '../client/clientService'
+import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -131,6 +132,10 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     {
       label: res('QV.CREATEINVOICE'), visible: () => isStored() && isEditable(profile.invoices) && hasListener('new-invoice'),
       callback: then((item) => broadcast('new-invoice', document(item))),
+    },
+    {
+      label: res('INVOICE.MAKER'), visible: () => !isAgenda && !!entry.id && canInvoiceWork(),
+      callback: then(({ clientId, projectId }) => { invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true }) }),
     },
     {},
     {

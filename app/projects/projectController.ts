@@ -37,7 +37,7 @@ export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
       if (made) navigateTo(`/estimate/${made}`, { parentprojectid: String(base.getActiveProjectId()) })
     },
     async invoiceMaker(options: InvoiceMakerOptions = {}) {
-      const made = await showInvoiceMaker({ ...inside(), includeJobs: true, ...options })
+      const made = await showInvoiceMaker({ ...inside(), projectId: Number(base.getActiveProjectId()), includeJobs: true, ...options })
       if (made) navigateTo(`/invoice/${made}`)
     },
   }
