@@ -32,6 +32,14 @@ function importsOf(files: string[]) {
 const isInFrame = importsOf(['main.ts'])
 const isInFirstScreen = importsOf(['home/HomeScreen.vue', 'header/HeaderContent.vue'])
 
+/** What the first screen shows next, and the dialogs that it keeps ready. */
+const isBesideFirst = importsOf(['business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts'])
+
+/** Rooms that open without what only documents need. */
+const isInLightRoom = importsOf([
+  'client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue', 'reports/ReportsScreen.vue',
+])
+
 /** What clients open from a mail: a few files in place of thirty. Its parts that other rooms need, too, are one by themselves. */
 const isInDocument = importsOf(['invoicing/EstimateScreen.vue', 'invoicing/InvoiceScreen.vue'])
 const likeDocuments = /(Estimate|Invoice|Job|MaterialList|Lead|BidResponse|Request)Screen\.vue$/
@@ -53,10 +61,14 @@ export default defineConfig({
             { debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null), priority: 3 },
             { debugName: 'first-screen', name: (id, context) => (isInFirstScreen(id, context) ? 'first-screen' : null), priority: 2 },
             // What many screens need comes in one file: else the large ones ask for seventy, and the frame names them all.
-            { name: 'shared', test: /\/(app|model)\//, minShareCount: 12, priority: 1 },
+            // The first screen needs little of that, light rooms a third.
+            {
+              debugName: 'shared', test: /\/(app|model)\//, minShareCount: 12, priority: 1,
+              name: (id, context) => (isBesideFirst(id, context) ? 'beside-first' : isInLightRoom(id, context) ? 'light-rooms' : 'shared'),
+            },
             {
               debugName: 'document', includeDependenciesRecursively: false,
-              name: (id, context) => (isInDocument(id, context) ? isInOtherScreen(id, context) ? 'document-parts' : 'document' : null),
+              name: (id, context) => (isInDocument(id, context) && !isBesideFirst(id, context) ? isInOtherScreen(id, context) ? 'document-parts' : 'document' : null),
             },
           ],
         },

@@ -2,8 +2,6 @@ import { reactive, ref, shallowRef, watch } from 'vue'
 import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
 import { invoiceChart, type InvoiceChart } from '../../model/reports/invoiceChart'
 import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from '../../model/reports/reports'
-import { selectClient } from '../client/selectClient'
-import { selectProperty } from '../client/clientDialogs'
 import { clientService } from '../client/clientService'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -18,7 +16,6 @@ import { remembered } from '../core/records/remembered'
 import type { TextKey } from '../core/texts/texts'
 import { projectService } from '../documents/projectService'
 import { accountService } from '../transactions/accountService'
-import { selectAccount } from '../transactions/selectAccount'
 import { reportsService, type ReportFilter } from './reportsService'
 
 export const reportTabs = {
@@ -51,6 +48,9 @@ function filter(key: string, load: (id: number) => Promise<string | null | undef
   const ready = id.value ? load(id.value).then((found) => { name.value = found ?? '' }, () => state.choose()) : Promise.resolve()
   return { state, ready }
 }
+
+/** A dialog that loads on first use; nothing when the connection is lost. */
+const fetched = <Module>(load: () => Promise<Module>) => underWait(load).catch((failure: unknown) => void showError(failure))
 
 /** The ten reports, over a period and what else narrows them. */
 export function reportsController() {
@@ -140,7 +140,8 @@ export function reportsController() {
     previous: () => move(-1), next: () => move(1),
 
     async selectAccount() {
-      const chosen = await selectAccount()
+      const dialog = await fetched(() => import('../transactions/selectAccount'))
+      const chosen = await dialog?.selectAccount()
       if (chosen) account.choose(chosen)
     },
     async selectProject() {
@@ -148,7 +149,7 @@ export function reportsController() {
       if (choice) project.choose({ id: choice.project.id, name: choice.project.name || choice.project.clientName })
     },
     async selectClient() {
-      const choice = await selectClient({
+      const choice = await question('select-client', {
         client: client.id ? { id: client.id } : undefined, property: property.id ? { id: property.id } : undefined,
         defaultTab: 'find-client', readOnly: true,
       })
@@ -157,7 +158,8 @@ export function reportsController() {
       property.choose({ id: choice.property?.id, name: choice.property?.addressLine1 })
     },
     async selectProperty() {
-      const chosen = await selectProperty({ parentClientId: client.id, property: property.id ? { id: property.id } : undefined })
+      const dialog = await fetched(() => import('../client/clientDialogs'))
+      const chosen = await dialog?.selectProperty({ parentClientId: client.id, property: property.id ? { id: property.id } : undefined })
       if (chosen) property.choose({ id: chosen.id, name: chosen.addressLine1 })
     },
 
