@@ -10,6 +10,8 @@ test('dialogs work without a mouse', async () => {
   await page.getByRole('dialog', { name: 'On top' }).waitFor()
   await page.getByRole('button', { name: 'alert', includeHidden: true }).focus()
   expect(await focused.getAttribute('aria-label')).toBe('On top')
+  await page.keyboard.press('Shift+Tab')
+  expect(await focused.innerText()).toBe('Enregistrer et envoyer')
 
   await page.keyboard.press('Escape')
   await expect.poll(() => focused.innerText()).toBe('One more')
