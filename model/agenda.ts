@@ -7,11 +7,11 @@ export enum AgendaStatus { Hidden = 0, Scheduled = 1, Confirmed = 2, ToConfirm =
 export enum RepeatFrequency { None = 0, Daily = 1, Weekly = 2, Monthly = 3, Yearly = 4 }
 export enum ReminderType { FirstReminder = 0, SecondReminder = 1 }
 
-/** A message to the client, so many seconds from the start; before it when negative. */
-const reminderRecord = record({ typeId: oneOf(ReminderType), offsetSec: optionalNumber })
-export type Reminder = v.InferOutput<typeof reminderRecord>
-
 export const longestSpan = 365 * 86_400
+
+/** A message to the client, so many seconds from the start; before it when negative. */
+const reminderRecord = record({ typeId: oneOf(ReminderType), offsetSec: between(-longestSpan, longestSpan) })
+export type Reminder = v.InferOutput<typeof reminderRecord>
 
 export const agendaRecord = record({
   id, userId: id,

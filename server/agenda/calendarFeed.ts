@@ -1,8 +1,10 @@
 import ical, { ICalCalendarMethod, ICalEventStatus } from 'ical-generator'
+import { isVisible } from '../../model/accessRights'
 import { AgendaStatus } from '../../model/agenda'
 import { addDays } from '../../model/dates/dates'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
+import { profileOf } from '../core/members'
 import { notFound } from '../core/refusal'
 import { senderName } from '../share/share'
 
@@ -18,15 +20,18 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
 
   route('GET /calendar/:shareId', 'public', ({ params }, reply) => {
-    const owner = db.get<{ user: number, workspace: number }>(sql`select id as user, workspace from user
+    const owner = db.get<{ user: number, workspace: number }>(sql`select id as user, user.workspace from user
+      join member on member.user = user.id and member.workspace = user.workspace
       where settings ->> 'iCalendarShareId' = ${params.shareId} and settings ->> 'iCalendarEnabled'`)
-    if (!owner) throw notFound()
+    const rights = owner && profileOf(db, owner)
+    if (!rights || !isVisible(rights.agenda)) throw notFound()
     const calendar = ical({ name: senderName(db, owner) || 'Bildora', method: ICalCalendarMethod.PUBLISH })
     const items = agenda.find(sql`workspace = ${owner.workspace} and ifnull(data ->> 'assignee', user) = ${owner.user}
       and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
     for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
-      const client = clients.get(clientId)
-      const place = clients.get(propertyId) ?? client
+      const visited = clients.get(clientId)
+      const place = clients.get(propertyId) ?? visited
+      const client = isVisible(rights.clients) ? visited : undefined
       calendar.createEvent({
         id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
         description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),

@@ -31,7 +31,7 @@ export function freeSlots(house: House, member: Member, now: Date, item?: { id: 
   const aroundSec = defaultAppointmentInBetweenTimeSec ?? 0
   return freeSpans(house, member, { start, end }, { except: item?.id, aroundSec }).flatMap((span) => {
     const slots: ScheduleSlot[] = []
-    for (let time = Math.ceil(span.start / quarter) * quarter; time + length * 1000 <= span.end; time += length * 1000) {
+    for (let time = Math.ceil(span.start / quarter) * quarter; time + length * 1000 <= span.end; time += Math.max(length * 1000, quarter)) {
       slots.push({ dateTime: new Date(time).toISOString(), durationSec: length })
     }
     return slots

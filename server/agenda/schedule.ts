@@ -1,7 +1,7 @@
 import * as v from 'valibot'
-import { AgendaStatus } from '../../model/agenda'
+import { AgendaStatus, longestSpan } from '../../model/agenda'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
-import { optionalNumber, requiredMoment, requiredNumber } from '../../model/record'
+import { optionalNumber, requiredMoment } from '../../model/record'
 import type { Availabilities, Schedule } from '../../model/schedule'
 import { attempts, crowd } from '../core/attempts'
 import { sql } from '../core/database'
@@ -21,7 +21,7 @@ import { businessZone } from './openHours'
 interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null, booked: number }
 
 const { Confirmed, ToConfirm, ToSchedule } = AgendaStatus
-const slot = v.object({ dateTime: requiredMoment, durationSec: requiredNumber })
+const slot = v.object({ dateTime: requiredMoment, durationSec: optionalNumber })
 const range = v.object({ startDate: requiredMoment, endDate: requiredMoment })
 
 /** Clients choose a time by a link, without an account, or confirm the one that was set. */
@@ -34,7 +34,10 @@ export function schedule(house: House) {
 
   route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
     const { startDate, endDate } = check(range, query)
-    const spans = freeSpans(house, caller, { start: Date.parse(startDate), end: Date.parse(endDate) })
+    const [start, end] = [startDate, endDate].map((date) => Date.parse(date))
+    // Everybody waits while thousands of years are looked through.
+    if (end - start > longestSpan * 1000) throw new Refusal(400, 'invalid', 'endDate')
+    const spans = freeSpans(house, caller, { start, end })
     const slots = spans.map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
     return { users: [{ userId: caller.user, slots }] }
   })
@@ -81,13 +84,17 @@ export function schedule(house: House) {
     const link = linkOf(ask.params.shareId)
     const item = agenda.get(link.agenda)
     const isSame = item?.startDate === dateTime
-    // Whoever did not hear the answer asks again.
-    if (link.booked && isSame) return shown(link)
+    // Whoever did not hear the answer asks again; whose appointment was deleted may choose another time.
+    const isBooked = !!link.booked && !!item
+    if (isBooked && isSame) return shown(link)
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
-    const isOffered = item?.status === ToConfirm ? isSame : isFree()
-    if (link.booked || !isOffered) throw new Refusal(409, 'timeTaken')
+    const isToConfirm = item?.status === ToConfirm
+    const isOffered = isToConfirm ? isSame : isFree()
+    if (isBooked || !isOffered) throw new Refusal(409, 'timeTaken')
 
-    const time = { startDate: dateTime, durationSec, status: Confirmed, site: siteOf(ask.request, settings.address) }
+    const time = {
+      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed, site: siteOf(ask.request, settings.address),
+    }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
     const { user } = memberOf({ ...link, agenda: id })

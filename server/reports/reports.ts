@@ -100,7 +100,7 @@ export function reports(house: House) {
     const { workspace } = ask.caller
     const accounts = db.all<{ id: number, name: string, disabled: 0 | 1 | null, opening: number | null, openingDate: string | null }>(sql`
       select id, data ->> 'name' as name, disabled, data ->> 'openingBalance' as opening, data ->> 'openingBalanceDate' as openingDate
-      from transactionaccounts where workspace = ${workspace} and ${accountId ? sql`id = ${accountId}` : sql`1`} order by found`)
+      from transactionaccounts where ${house.money.accounts.visible(ask)} and ${accountId ? sql`id = ${accountId}` : sql`1`} order by found`)
     const moved = (before?: string) => new Map(db.all<{ account: number, cents: number }>(sql`
       select account, sum(cents) as cents from (
         select account, charged as cents from payment where workspace = ${workspace} and approved and validated and ${before ? sql`paidOn < ${before}` : sql`1`}
