@@ -134,7 +134,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
       callback: then((item) => broadcast('new-invoice', document(item))),
     },
     {
-      label: res('INVOICE.MAKER'), visible: () => !isAgenda && !!entry.id && canInvoiceWork(),
+      // A timer that runs is billed once it has ended.
+      label: res('INVOICE.MAKER'), visible: () => !isAgenda && !!entry.id && canInvoiceWork(), disabled: () => !hasEnd(entry),
       callback: then(({ clientId, projectId }) => { invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true }) }),
     },
     {},
