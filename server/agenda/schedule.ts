@@ -93,7 +93,8 @@ export function schedule(house: House) {
     if (isBooked || !isOffered) throw new Refusal(409, 'timeTaken')
 
     const time = {
-      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed, site: siteOf(ask.request, settings.address),
+      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
+      site: siteOf(ask.request, settings.address),
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
