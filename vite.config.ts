@@ -33,10 +33,12 @@ const isInFrame = importsOf(['main.ts'])
 const isInFirstScreen = importsOf(['home/HomeScreen.vue', 'header/HeaderContent.vue'])
 
 /** What the first screen shows next, and the dialogs that it keeps ready. */
-const isBesideFirst = importsOf(['business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts'])
+const besideFirst = ['business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts']
+const isBesideFirst = importsOf(besideFirst)
 
-/** Rooms that open without what only documents need. */
+/** That, and rooms that open without what only documents need. */
 const isInLightRoom = importsOf([
+  ...besideFirst,
   'client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue', 'reports/ReportsScreen.vue',
 ])
 
@@ -68,7 +70,7 @@ export default defineConfig({
             },
             {
               debugName: 'document', includeDependenciesRecursively: false,
-              name: (id, context) => (isInDocument(id, context) && !isBesideFirst(id, context) ? isInOtherScreen(id, context) ? 'document-parts' : 'document' : null),
+              name: (id, context) => (isInDocument(id, context) && !isInLightRoom(id, context) ? isInOtherScreen(id, context) ? 'document-parts' : 'document' : null),
             },
           ],
         },
