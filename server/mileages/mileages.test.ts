@@ -15,6 +15,7 @@ test('positions become trips between places; a trip is business, belongs to one 
   expect(items.map(({ distance, durationSec }: Record<string, number>) => [Math.round(distance), durationSec / 60]))
     .toEqual([[0, 6], [10, 10], [0, 25], [10, 5], [0, 10]])
   expect([total, (await entries('&take=2')).items.length]).toEqual([5, 3])
+  expect([(await entries('&filter=ottawa')).total, (await entries('&filter=toronto')).items]).toEqual([4, []])
   const [, back, , there] = items
   expect(there).toMatchObject({ distanceUnit: 'km', fromLocality: 'Ottawa, ON', typeId: TripType.Unknown })
   expect((await ask(`GET locationtraces/${there.traceId}`)).data.items[0].points).toHaveLength(2)

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { asker, desk, member, newAccount, openIn, phone } from './browser'
+
+test('a trip is pushed to the business side, ticked into a mileage with its rate, and stands on the invoice', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const client = await ask('POST', 'client', { name: 'Luis Feld', addressLine1: '12, Elm Street', latitude: 45.42, longitude: -75.69 })
+  const start = Date.now() - 4 * 36e5
+  // Twenty minutes at home, a quarter of an hour on the road, then at work, and back.
+  for (const [minute, north] of [[0, 0], [20, 0], [25, 5], [35, 10], [55, 10], [70, 0], [90, 0]]) {
+    await ask('POST', 'location', {
+      dateTime: new Date(start + minute * 6e4).toISOString(), latitude: 45.42 + north / 69.1, longitude: -75.69, deviceName: 'van',
+    })
+  }
+
+  const page = await openIn(await member(phone, { email, appId: 'van', MileageLastClientId: String(client.id) }), '/mileages')
+  await page.getByRole('tab', { name: 'Locations' }).click()
+  const trips = page.getByRole('button', { name: '10 mi' })
+  const distance = page.getByText('Business Distance').locator('..')
+  const [back, there] = [trips.first(), trips.last()]
+  await back.scrollIntoViewIfNeeded()
+  const box = (await back.boundingBox())!
+  await page.mouse.move(box.x + 40, box.y + 20)
+  await page.mouse.down()
+  await page.mouse.move(box.x + 60, box.y + 22)
+  await page.mouse.move(box.x + 80, box.y + 24)
+  await page.mouse.up()
+  await distance.getByText('10 mi').waitFor()
+  await there.press('ArrowRight')
+  await distance.getByText('20 mi').waitFor()
+  await there.press('ArrowLeft')
+  await distance.getByText('10 mi').waitFor()
+  await there.press('Enter')
+  await page.getByRole('dialog', { name: 'Map' }).getByRole('button', { name: 'Close' }).click()
+
+  await page.getByRole('button', { name: 'Create Mileage' }).click()
+  await page.getByRole('button', { name: 'Select All' }).click()
+  const field = page.getByLabel('Distance mi')
+  await expect.poll(() => field.inputValue()).toBe('10')
+  await page.getByLabel('Mileage Rate').fill('0.7')
+  // As the last one was for.
+  await page.getByRole('button', { name: 'Client Luis Feld' }).waitFor()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await distance.getByText('0 mi', { exact: true }).waitFor()
+  const { all } = await ask('GET', `mileages?clientId=${client.id}`)
+  expect(all.items).toMatchObject([{ distance: 10, distanceUnit: 'mi', rate: 0.7, locations: [{}] }])
+  const { projectId } = await ask('POST', 'invoicemaker', { clientId: client.id, includeMileages: true, selectedMileageIds: [all.items[0].id] })
+  expect(await ask('GET', `project/${projectId}`)).toMatchObject({ grandTotal: 7 })
+})
+
+test('the way between two clients is added to what was typed, and the mileage keeps its own unit', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  for (const [name, latitude] of [['Luis Feld', 45], ['Ann Lindqvist', 45.1]]) await ask('POST', 'client', { name, latitude, longitude: -75 })
+  const { id } = await ask('POST', 'mileage', { distance: 5, distanceUnit: 'km' })
+  const page = await openIn(await member(desk, { email }), `/mileage/${id}`)
+  await page.getByRole('button', { name: 'Distance Calculator' }).click()
+  const dialog = page.getByRole('dialog', { name: 'Distance Calculator' })
+  for (const name of ['Luis Feld', 'Ann Lindqvist']) {
+    await dialog.getByRole('button', { name: 'Select Client' }).first().click()
+    await page.getByRole('dialog').last().getByText(name).click()
+  }
+  await dialog.getByRole('button', { name: 'Calculate Distance' }).click()
+  await dialog.getByText('≈ 14.8 km').waitFor()
+  await dialog.getByRole('button', { name: 'Add' }).click()
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('link', { name: '19.8 km' }).waitFor()
+})
