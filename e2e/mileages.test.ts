@@ -45,7 +45,7 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   const { all } = await ask('GET', `mileages?clientId=${client.id}`)
   expect(all.items).toMatchObject([{ distance: 10, distanceUnit: 'mi', rate: 0.7, locations: [{}] }])
   const { projectId } = await ask('POST', 'invoicemaker', { clientId: client.id, includeMileages: true, selectedMileageIds: [all.items[0].id] })
-  expect(await ask('GET', `project/${projectId}`)).toMatchObject({ grandTotal: 7 })
+  expect((await ask('GET', `shoppingitem?projectId=${projectId}`)).items).toMatchObject([{ customQuantity: 10, customPrice: 0.7 }])
 })
 
 test('the way between two clients is added to what was typed, and the mileage keeps its own unit', async () => {
