@@ -27,7 +27,7 @@ export const quantity = v.nullish(upTo(99_999_999.9999))
 export const flag = v.nullish(v.boolean())
 /** A point in time, kept as text that sorts like time: 2026-03-01T17:30:00.000Z. Years of other than four digits would not. */
 export const requiredMoment = v.pipe(
-  v.string(), v.check((text) => Date.parse(text) >= Date.parse('0000-01-01') && Date.parse(text) < Date.UTC(9999, 0)),
+  v.string(), v.check((text) => Date.parse(text) > Date.UTC(1001, 0) && Date.parse(text) < Date.UTC(9999, 0)),
   v.transform((text) => new Date(text).toISOString()))
 export const moment = v.nullish(requiredMoment)
 export const id = v.nullish(v.union([v.string(), v.number()]))

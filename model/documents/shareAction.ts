@@ -1,5 +1,6 @@
 import * as v from 'valibot'
-import { flag, id, moment, optionalNumber, oneOf, record, text } from '../record'
+import { longestSpan } from '../agenda'
+import { between, flag, id, moment, optionalNumber, oneOf, record, text } from '../record'
 
 /** How a document, or something else of a client's, leaves the business. */
 export enum ShareAction {
@@ -20,7 +21,7 @@ export const shareRequestRecord = record({
   /** The address or number is also stored with the client. */
   updateEmailPhone: flag,
   /** The time that was picked for an appointment. */
-  dateTime: moment, durationSec: optionalNumber,
+  dateTime: moment, durationSec: between(0, longestSpan),
   subject: text(998), body: text(65_535), urlLabel: text(255),
 })
 export type ShareRequest = v.InferOutput<typeof shareRequestRecord>

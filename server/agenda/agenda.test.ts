@@ -115,11 +115,13 @@ test('of two clients who take the same time one gets it; a time that was set is 
 })
 
 test('no question about free times keeps everybody waiting, and no moment leaves the calendar', async () => {
-  const { owner, plan } = await contractor()
+  const { owner, client, plan } = await contractor()
   const { id } = await plan({ startDate: '2026-03-05T15:00:00Z', durationSec: 0.001 })
   expect((await owner.ask(`GET schedule?agendaId=${id}`)).data.slots.length).toBeLessThan(500)
   for (const [question, body] of [
     ['GET availabilities?startDate=2026-03-02T00:00:00Z&endDate=9000-01-01T00:00:00Z'],
+    ['GET detailedreport?startDate=0002-03-01'],
+    ['POST share', { action: ShareAction.ShareScheduleConfirmationEmail, agendaId: id, clientId: client.id, dateTime: '2026-03-05T15:00:00Z', durationSec: 1e300 }],
     ['POST agenda', { startDate: '+275760-09-13T00:00:00.000Z', durationSec: 60 }],
     ['POST agenda', { startDate: '2026-03-05T15:00:00Z', reminders: [{ offsetSec: 1e300 }] }],
   ] as const) expect((await owner.ask(question, body)).status, question).toBe(400)
