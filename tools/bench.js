@@ -37,9 +37,10 @@ async function twice(measure) {
 
 try {
   say('How many ms does the server take for lists and searches?')
-  const { table, report } = await timeLists(url, { guests, large })
+  const { table, report, detailed, beside } = await timeLists(url, { guests, large })
   console.table(table)
   say(`The report of a project with 2,000 jobs takes ${report} ms.`)
+  say(`A detailed report of 10,000 records takes ${detailed} ms; another business waits ${beside} ms meanwhile.`)
 
   say(`How soon can the app bar and the menu be read? The middle of ${rounds} visits each.`)
   for (const slower of [1, 4]) {

@@ -1,4 +1,4 @@
-// npm run fill -- 10000: a new account on the running server with as many clients, items and estimates, to see every screen full.
+// npm run fill -- 10000: a new account on the running server with as many clients, estimates and appointments, to see every screen full.
 import sharp from 'sharp'
 
 const count = Number(process.argv[2] || 1000)
@@ -111,6 +111,45 @@ const photos = (estimates) => many('photos', Math.min(count, 2000), async (place
   return ask(`POST api/upload/${place % 2 ? `project?parentId=${one(estimates).id}&` : 'photo?'}convert=1`, form)
 })
 
+/** Of the last two years and the next half. */
+const day = 86_400_000
+const someDay = (last = 180) =>
+  new Date(Math.floor(Date.now() / day + between(-730, last)) * day + between(12, 21) * 3_600_000).toISOString()
+
+const days = async (people) => {
+  await many('appointments', count, () => ask('POST api/agenda', {
+    title: one(works), startDate: someDay(), durationSec: between(1, 8) * 1800, clientId: one(people).id, status: between(1, 5),
+  }))
+  await many('work logs', count, () => ask('POST api/worklog', {
+    startDate: someDay(0), durationSec: between(2, 32) * 900, pauseDurationSec: between(0, 2) * 900,
+    clientId: one(people).id, rate: 32, serviceRate: 85,
+  }))
+  await many('mileages', Math.ceil(count / 5), () =>
+    ask('POST api/mileage', { date: someDay(0), distance: between(3, 90), rate: 0.7, clientId: one(people).id }))
+}
+
+const books = async (people) => {
+  const accounts = await many('money accounts', 2, (place) =>
+    ask('POST api/transactionaccounts', { name: ['Main account', 'Company card'][place], openingBalance: 5000 }))
+  const categories = await many('categories', 3, (place) =>
+    ask('POST api/expensecategories', { name: ['Materials', 'Fuel', 'Equipment'][place] }))
+  await many('expenses', count * 2, () => ask('POST api/expense', {
+    name: one(pieces)[0], date: someDay(0), value: money(5, 900), paymentType: one(['cash', 'credit', 'check']), validated: between(0, 9) > 0,
+    accountId: one(accounts).id, expenseCategoryId: one(categories).id, clientId: one(people).id,
+  }))
+}
+
+/** Phones that drive from client to client, with a position each minute. */
+const trips = () => many('days on the road', Math.ceil(count / 10), async (place) => {
+  const start = Date.now() - (place + 1) * 7_200_000
+  const [north, east] = [between(5, 20) / 100, between(5, 20) / 100]
+  for (let minute = 0; minute < 100; minute++) {
+    const way = Math.min(1, Math.max(0, (minute - 20) / 40))
+    const dateTime = new Date(start + minute * 60_000).toISOString()
+    await ask('POST api/location', { latitude: 45.4 + north * way, longitude: -75.7 + east * way, dateTime, deviceName: `phone ${place}` })
+  }
+})
+
 // A room adds its records here.
 await signUp()
 await business()
@@ -121,4 +160,7 @@ await photos(estimates)
 await sent(estimates)
 await documents('invoices', Math.ceil(count / 5), { typeId: 1, isInvoice: true }, people)
 await documents('jobs', Math.ceil(count / 10), { typeId: 2, isTask: true }, people)
+await days(people)
+await books(people)
+await trips()
 console.log(`Sign in at ${server} as ${account.email} with the password "${account.password}"`)

@@ -9,7 +9,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import type { Events } from '../core/events'
-import { createOnce } from '../core/records/createOnce'
+import { recordOnce } from '../core/records/createOnce'
 import { res, type TextKey } from '../core/texts/texts'
 import { askWhatToDelete, offerToSend } from './appointments'
 import AppointmentDetails from './AppointmentDetails.vue'
@@ -28,14 +28,11 @@ export function showWorkLog({ workLog, options, save, delete: remove }: Events['
 
 /** Callers that don't store appointments by themselves hear what became of them. */
 export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSerie, deleteJob, ...own }: Events['show-agenda-event']) {
-  const once = createOnce()
+  const create = recordOnce(agendaService.postAgenda, agendaService.updateAgenda)
   let stored = agenda
 
   async function save(item: AgendaItem, silent?: boolean) {
-    const store = () => (item.id
-      ? agendaService.updateAgenda(item, stored)
-      : once((requestKey) => agendaService.postAgenda(item, requestKey)))
-    const saved = await underWait(store).catch(handleError)
+    const saved = await underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item))).catch(handleError)
     stored = saved
     onSaved?.(saved)
     if (!silent && saved.clientId) offer(saved)

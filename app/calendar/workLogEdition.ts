@@ -4,7 +4,7 @@ import { isPaused, type WorkLog } from '../../model/timesheet'
 import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
-import { createOnce } from '../core/records/createOnce'
+import { recordOnce } from '../core/records/createOnce'
 import './calendarEvents'
 import type { NewEntryRequest } from './calendarView'
 import { timesheetService } from './timesheetService'
@@ -27,9 +27,9 @@ export function hoursOn({ date, dateTime, startDate }: NewEntryRequest, selected
 
 /** Opens the popup for new hours; `done` gets them once they are stored. */
 export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown, options?: Options) {
-  const once = createOnce()
+  const store = recordOnce(timesheetService.postWorkLog, timesheetService.updateWorkLog)
   async function save(edited: WorkLog) {
-    await underWait(() => once((requestKey) => timesheetService.postWorkLog(edited, requestKey))).catch(handleError)
+    await underWait(() => store(edited)).catch(handleError)
     changed()
     done?.(edited)
   }

@@ -3,6 +3,7 @@ import { isItemGroup } from '../../model/documents/itemHelper'
 import { recomputeTotals } from '../../model/documents/recomputeTotals'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { MarkupMode, type Tax } from '../../model/documents/tax'
+import { roundDownItemPrice } from '../../model/documents/totalsCalculator'
 import { differs, type StoredDocument } from '../documents/documentStore'
 import { withoutPrices } from '../documents/newDocument'
 
@@ -63,6 +64,16 @@ function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
   }
 }
 
+/**
+ * Whether a markup in percent makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many pieces,
+ * and the last line of a document takes what others lost.
+ */
+function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) {
+  const exact = whole(amount * (tax?.markup ?? 0) / 100)
+  const fewCents = 3
+  return Math.abs(markup - exact) <= fewCents && amount + exact - roundDownItemPrice(line, amount + exact) <= fewCents
+}
+
 const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
 
 /**
@@ -70,11 +81,12 @@ const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== 
  * `isWhole`: it was taken from the source, and no other lines will stand beside these.
  */
 export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
-  const isPlain = isWhole || countAlike(source.tax, tax)
-  const shares = isPlain ? undefined : sharesOf(source, lines.filter(isCounted))
+  const isPlain = countAlike(source.tax, tax)
+  const shares = isWhole ? undefined : sharesOf(source, lines.filter(isCounted))
   return lines.filter(isCounted).map((line) => {
     const { elementId, groupName, itemSubGroupLevels, status, ...agreed } = line
-    return shares ? { ...agreed, tax: ownTax(shares.get(line)!, tax) } : agreed
+    const share = shares?.get(line)
+    return !share || (isPlain && (line.tax || isSteady(line, share, tax))) ? agreed : { ...agreed, tax: ownTax(share, tax) }
   })
 }
 

@@ -39,5 +39,12 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
       }),
     }
   }
-  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)) }
+  const detailed = await middle(() => time(large.guest, 'detailedreport'))
+  const beside = await middle(async () => {
+    const report = time(large.guest, 'detailedreport')
+    const waited = await time(neighbour)
+    await report
+    return waited
+  })
+  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), detailed, beside }
 }

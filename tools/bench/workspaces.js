@@ -86,6 +86,16 @@ export async function fillFolder(sizes) {
     startDate.setDate(1 + i % 30)
     await create('agenda', { title: `Visit ${i}`, clientId, startDate: startDate.toISOString(), durationSec: 3600 * (1 + i % 3) })
   }
+  // Five thousand hours and as many expenses of this year.
+  const year = new Date().getFullYear()
+  const date = `${year}-01-15T12:00:00.000Z`
+  await create('worklog', { startDate: date, durationSec: 5400, rate: 30, serviceRate: 80, clientId })
+  await create('expense', { date, name: 'Boards', value: 21.5, validated: true, clientId })
+  const copies = Array.from({ length: 4999 }, (_, i) => i)
+  for (const table of ['worklog', 'expense']) {
+    db.run(sql`insert into ${identifier(table)} (workspace, user, found, data) select workspace, user, found, data
+      from ${identifier(table)}, json_each(${copies}) where clientId = ${clientId}`)
+  }
   db.run(sql`insert or ignore into total select id, 180, 203.4, null from project`)
   await close()
   return { data, guests, large }

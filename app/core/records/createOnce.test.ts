@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createOnce } from './createOnce'
+import { createOnce, recordOnce } from './createOnce'
 
 test('a try after a lost answer has the key of the first; other words, or the same words after success, have a new one', async () => {
   const once = createOnce()
@@ -10,4 +10,17 @@ test('a try after a lost answer has the key of the first; other words, or the sa
   }, text).catch(() => {})
   for (const [text, isLost] of [['Hi', true], ['Hi', true], ['Hello', true], ['Hello', false], ['Hello', false]] as const) await send(text, isLost)
   expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 2, 4])
+})
+
+test('a record that was edited after a lost answer ends as it was edited, once', async () => {
+  const stored = new Map<string, { id?: number, name: string }>()
+  let isLost = true
+  const store = recordOnce<{ id?: number, name: string }>(async (record, key) => {
+    if (!stored.has(key)) stored.set(key, { ...record, id: 7 })
+    if (isLost) throw new Error()
+    return stored.get(key)!
+  }, async (record, { id }) => ({ ...record, name: `${record.name} over ${id}` }))
+  await store({ name: 'Roof' }).catch(() => {})
+  isLost = false
+  expect([await store({ name: 'Roof and gutter' }), stored.size]).toEqual([{ id: 7, name: 'Roof and gutter over 7' }, 1])
 })

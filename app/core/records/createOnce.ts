@@ -19,5 +19,22 @@ export function createOnce() {
   }
 }
 
+/**
+ * The same for a record that is still edited when it is tried again: what changed since the try whose answer was lost is stored, too.
+ *   const store = recordOnce(timesheetService.postWorkLog, timesheetService.updateWorkLog)
+ */
+export function recordOnce<T extends object>(
+  create: (record: T, requestKey: string) => Promise<T>, update: (record: T, before: T) => Promise<T>,
+) {
+  const once = createOnce()
+  let tried: string | undefined
+  let made: T | undefined
+  return async (record: T) => {
+    tried ??= JSON.stringify(record)
+    made ??= await once((requestKey) => create(record, requestKey))
+    return JSON.stringify(record) === tried ? made : update({ ...made, ...record, id: (made as { id?: unknown }).id }, made)
+  }
+}
+
 /** crypto.randomUUID is missing where a page came without https, as from a computer in the same network. */
 export const randomKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')
