@@ -94,7 +94,8 @@ export function trips(house: House) {
     const { dateTime, latitude, longitude, deviceName } = check(fix, ask.body)
     const { workspace, user } = ask.caller
     const device = deviceOf(user, deviceName ?? '')
-    const time = Date.parse(dateTime)
+    // A phone whose clock is ahead would note nothing until that time has come.
+    const time = Math.min(Date.parse(dateTime), Date.now())
     db.run(sql`insert or ignore into position values (${device}, ${time}, ${latitude}, ${longitude})`)
     if (ask.query.manual !== 'true') move(ask, device, { time, latitude, longitude })
     else db.run(sql`insert into movement (workspace, user, device, kind, startOn, endOn, latitude, longitude)

@@ -146,23 +146,31 @@ export function reports(house: House) {
     })
   }
 
-  /** Everything in one list, the oldest first. */
-  const detailedLines = (lines: ReturnType<typeof reportLines>) => [
-    ...lines.incomes().map(({ amount, type, ...line }) => ({ ...line, type: 'income', operationType: type, operationAmount: amount })),
-    ...lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
-      ({ ...line, type: 'expense', operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
-    ...lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => ({ ...line, type: 'invoice' })),
-    ...lines.worklogs().map((line) => ({ ...line, type: 'worklog' })),
-    ...lines.mileages().map(({ amount: _, rate: __, ...line }) => ({ ...line, type: 'mileage' })),
-  ].sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1)) as ReportLine[]
+  /** Everything in one list, the oldest first. There may be thousands of each kind: others are answered in between. */
+  async function detailedLines(lines: ReturnType<typeof reportLines>) {
+    const parts = [
+      () => lines.incomes().map(({ amount, type, ...line }) => ({ ...line, type: 'income', operationType: type, operationAmount: amount })),
+      () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
+        ({ ...line, type: 'expense', operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
+      () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => ({ ...line, type: 'invoice' })),
+      () => lines.worklogs().map((line) => ({ ...line, type: 'worklog' })),
+      () => lines.mileages().map(({ amount: _, rate: __, ...line }) => ({ ...line, type: 'mileage' })),
+    ]
+    const all: ReportLine[][] = []
+    for (const part of parts) {
+      all.push(part())
+      await new Promise(setImmediate)
+    }
+    return all.flat().sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
+  }
 
-  function linesOf(ask: MemberAsk, kind: ReportKind): ReportLine[] {
+  function linesOf(ask: MemberAsk, kind: ReportKind): ReportLine[] | Promise<ReportLine[]> {
     if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
     const lines = reportLines(house, ask, reportFilter(db, ask))
     const inWords = (all: ReportLine[]) =>
       all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
     switch (kind) {
-      case 'detailed': return inWords(detailedLines(lines))
+      case 'detailed': return detailedLines(lines).then(inWords)
       case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ ...line, type: 'estimate' }))
       case 'client': return clientLines(lines)
       case 'income': return lines.incomes()
@@ -172,16 +180,16 @@ export function reports(house: House) {
     }
   }
   const kinds: ReportKind[] = ['detailed', 'estimate', 'client', 'income', 'expense', 'timesheet', 'mileage']
-  for (const kind of kinds) route(`GET ${kind}report`, 'reports', (ask) => ({ lines: linesOf(ask, kind) }))
+  for (const kind of kinds) route(`GET ${kind}report`, 'reports', async (ask) => ({ lines: await linesOf(ask, kind) }))
 
   /** Files that show a part of the detailed report. */
   const parts: Partial<Record<string, string[]>> = { transaction: ['income', 'expense'], invoice: ['invoice'] }
-  route('GET export/:kind/:file', 'reports', (ask, reply) => {
+  route('GET export/:kind/:file', 'reports', async (ask, reply) => {
     const { params: { kind, file }, language, caller } = ask
     if (file !== `${kind}.csv` || !(kind in parts || kinds.includes(kind as ReportKind)) || !isVisible(caller.rights.reports)) throw notFound()
     const wanted = parts[kind]
     const report = wanted ? 'detailed' : kind as ReportKind
-    const lines = linesOf(ask, report).filter(({ type }) => !wanted || wanted.includes(type!))
+    const lines = (await linesOf(ask, report)).filter(({ type }) => !wanted || wanted.includes(type!))
     const { timeZone } = reportFilter(db, ask)
     const name = `${kind}-${dayIn(new Date(), timeZone)}.csv`
     const content = fileOf(report, lines, { language, unit: distanceUnit(db, caller.user), timeZone })
