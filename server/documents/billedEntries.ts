@@ -14,6 +14,9 @@ export const isUnbilled = sql`(invoiceId is null or exists (select 1 from projec
 
 /** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {
+  for (const [name, column] of [['project', 'projectId'], ['invoice', 'invoiceId']]) {
+    db.run(sql`create index if not exists ${identifier(`${table}_${name}`)} on ${identifier(table)} (${identifier(column)}) where ${identifier(column)} is not null`)
+  }
   documents.moved.push(({ id }) => {
     if (documents.get(id)?.status !== ProjectStatus.Deleted) return
     db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)

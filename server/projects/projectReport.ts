@@ -82,7 +82,7 @@ export function projectReport(house: House) {
     const bills = db.all<{ id: number }>(sql`
       select id from project where id in (select value from json_each(${taken.map(({ invoice }) => invoice)})) and ${isBill}`).map((bill) => bill.id)
     const { cents: named } = db.get<{ cents: number }>(sql`select ifnull(sum(charged), 0) as cents from payment
-      where approved and validated and named in (select id from project where ${id} in (id, parentProjectId))`)!
+      where approved and validated and named in (select id from project where id = ${id} or parentProjectId = ${id})`)!
     const totalOperations = toAmount(named + others.reduce((sum, other) => sum + payments.paidOn(other), 0)
       - taken.reduce((sum, { invoice, taken }) => sum + (bills.includes(invoice) ? taken : 0), 0))
     const source = lastEvent(db, id, DocumentEvent.EstimateSource)?.value
