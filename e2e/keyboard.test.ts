@@ -35,6 +35,10 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter')
   await focused(page).toBe('Post')
   await heard('Total $16.00')
+  await page.getByRole('button', { name: 'Add notes' }).press('Enter')
+  await page.getByRole('textbox', { name: 'Enter notes here.' }).fill('With a railing')
+  await page.getByRole('button', { name: 'Save' }).press('Enter')
+  await focused(page).toBe('Add images')
 })
 
 /** Notes in the page what has the focus and can't be seen when the next key is pressed. */

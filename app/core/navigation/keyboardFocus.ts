@@ -45,9 +45,11 @@ export function focusScreen() {
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))
 }
 
+const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
+
 /**
  * A row that is moved on the page keeps the focus, and when it goes, what follows it takes the focus: the next row, or the button below the
- * list.
+ * list. What was added takes it from the dashed button whose place it has.
  */
 export function keepFocusInLists() {
   let last: Element | null
@@ -57,11 +59,15 @@ export function keepFocusInLists() {
   new MutationObserver((changes) => {
     if (!last || document.activeElement !== document.body) return
     const isRow = (node: Node) => node instanceof Element && node.matches('li, tr') && node.contains(last)
-    const index = changes.findIndex(({ removedNodes }) => [...removedNodes].some(isRow))
+    // It may go together with the dialog that it opened.
+    const isAdding = (node: Node) => !last!.isConnected && node instanceof Element && node.matches(addButton)
+    const index = changes.findIndex(({ removedNodes }) => [...removedNodes].some((node) => isRow(node) || isAdding(node)))
     if (index < 0) return
     if (last.isConnected) return (last as HTMLElement).focus()
+    const { target, removedNodes: [gone] } = changes[index]
+    const added = isAdding(gone) && changes.flatMap(({ addedNodes }) => [...addedNodes]).find(({ parentNode }) => parentNode === target)
     // What stood right behind the row may have gone with it.
-    const next = changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
+    const next = added || changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
     if (!next) return
     const around = [...next.parentElement!.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button') ?? []]
     const behind = around.filter((element) => next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
