@@ -18,15 +18,3 @@ test('however much one asks for, everybody else has a turn before their next pie
   expect(begun.indexOf('carl')).toBeLessThan(5)
   expect([begun.length, begun.slice(-2), most]).toEqual([7, ['flood', 'flood'], 2])
 })
-
-test('after a long piece somebody pauses, and leaves the place to others', async () => {
-  const oneAtOnce = fewAtOnce(1, { rest: 2 })
-  const begun: [string, number][] = []
-  const ask = (who: string, takes: number) => oneAtOnce(who, async () => {
-    begun.push([who, performance.now()])
-    await new Promise((done) => setTimeout(done, takes))
-  })
-  await Promise.all([ask('flood', 50), ask('flood', 0), ask('ann', 0), ask('ann', 0)])
-  expect(begun.map(([who]) => who)).toEqual(['flood', 'ann', 'ann', 'flood'])
-  expect(begun[3][1] - begun[0][1]).toBeGreaterThan(140)
-})

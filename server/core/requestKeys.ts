@@ -1,5 +1,5 @@
 import { sql, type Database } from './database'
-import { fewAtOnce } from './fewAtOnce'
+import { fairTurns } from './fairTurns'
 import { hashOf } from './tokens'
 
 const week = 7 * 24 * 3600_000
@@ -14,7 +14,7 @@ export function requestKeys(db: Database) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
   db.run(sql`create index if not exists answered_on on answered (createdOn)`)
   const running = new Map<string, Promise<unknown>>()
-  const inTurn = fewAtOnce(1, { rest: 2 })
+  const inTurn = fairTurns()
 
   /** A handler that waits for something first may answer the function that writes. */
   async function write(who: string, work: () => unknown, key?: string) {

@@ -87,7 +87,11 @@ export function routes(app: FastifyInstance, db: Database): Route {
           const requestKey = method === 'GET' ? undefined : ask.query.requestKey
           // Who else knows the key learns nothing by it.
           const key = requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${requestKey}`
-          const answer = await once(who, key, () => handler(ask, reply))
+          const answer = await once(who, key, () => {
+            // Whoever has gone while others had their turn reads nothing any more.
+            if (method === 'GET' && reply.raw.destroyed) throw new Refusal(400, 'unreadable')
+            return handler(ask, reply)
+          })
           if (reply.sent || answer === reply) return reply
           return answer === undefined ? reply.send() : reply.type('application/json').send(JSON.stringify(answer))
         } catch (failure) {

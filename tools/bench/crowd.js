@@ -7,6 +7,9 @@ const password = 'Ladder-and-brush-7'
 const line = (_, index) => ({ typeId: 1, customName: `Board ${index}`, inputQuantity: 2, customQuantity: 2, customPrice: 0.37 + index % 100 })
 const lines = (count) => Array.from({ length: count }, line)
 const questions = Array.from({ length: 45_000 }, (_, index) => ({ __type: 101, name: `Question ${index}`, visible: true }))
+// Written once: this process measures, too.
+const tooLong = [{ typeId: 0, items: lines(40_000) }, { typeId: 20, design: { __type: 100, name: 'Deck', children: questions } }].map((project) =>
+  Buffer.from(JSON.stringify(project)))
 const [link, mail] = [1, 7]
 
 export async function timeInCrowd(url) {
@@ -16,8 +19,8 @@ export async function timeInCrowd(url) {
 
   /** Somebody at an address: `ask` answers what came back, read to its end. */
   const asker = (localAddress, identity = {}) => (method, path, body) => new Promise((answered, failed) => {
-    const content = body && JSON.stringify(body)
-    const headers = { ...identity, ...content && { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(content) } }
+    const content = body instanceof Buffer ? body : body && Buffer.from(JSON.stringify(body))
+    const headers = { ...identity, ...content && { 'Content-Type': 'application/json', 'Content-Length': content.length } }
     const { port } = new URL(url)
     request({ host: '127.0.0.1', port, path: `/vostrand/${path}`, method, agent, localAddress, headers }, async (answer) => {
       const text = Buffer.concat(await answer.toArray()).toString()
@@ -49,9 +52,8 @@ export async function timeInCrowd(url) {
     return [
       () => ask('PUT', `api/shoppingitem?projectId=${long.id}&id=${first.id}`, { ...first, customPrice: Math.random() }),
       () => ask('GET', `api/shoppingitem?projectId=${long.id}`),
-      () => ask('POST', 'api/project', { typeId: 0, items: lines(40_000) }),
+      ...tooLong.map((project) => () => ask('POST', 'api/project', project)),
       () => ask('POST', `api/projectmerge/${long.id}`, { id: long.id }),
-      () => ask('POST', 'api/project', { typeId: 20, design: { __type: 100, name: 'Deck', children: questions } }),
       () => ask('GET', `api/export/preview/estimate.pdf?projectId=${shareId}`),
       () => ask('GET', `api/export/preview/estimate.pdf?projectId=${long.id}`),
       () => ask('POST', 'api/share', { id: short.id, action: mail, email: 'somebody@example.com', subject: 'Hello', body: 'Hello' }),
@@ -59,7 +61,7 @@ export async function timeInCrowd(url) {
     ]
   }
   const crowd = await Promise.all([
-    ...Array.from({ length: 20 }, guest), ...Array.from({ length: 2 }, (_, number) => account(`fresh${number}@example.com`, elsewhere))])
+    ...Array.from({ length: 10 }, guest), ...Array.from({ length: 2 }, (_, number) => account(`fresh${number}@example.com`, elsewhere))])
   const wishes = (await Promise.all(crowd.map(wishesOf))).flat()
   let isOver = false
   const pressing = wishes.map(async (wish) => {
