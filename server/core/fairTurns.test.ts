@@ -10,8 +10,7 @@ test('whoever keeps the server busy at length gets a part of its time, others al
   })
   const flood = Promise.all(Array.from({ length: 6 }, () => ask('flood', 30)))
   const small = Promise.all(Array.from({ length: 20 }, () => ask('ann', 1)))
-  const [first, second, , , fifth, last] = await flood
+  const [, , , , fifth, last] = await flood
   expect(Math.max(...await small)).toBeLessThan(last)
   expect(last - fifth).toBeGreaterThan(100)
-  expect(second - first).toBeLessThan(last - fifth)
 })

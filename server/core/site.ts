@@ -1,12 +1,15 @@
+import type { AddressInfo } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import { Refusal } from './refusal'
 
 /** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
 export function siteOf(request?: FastifyRequest, address?: string) {
   if (address) return address.replace(/\/$/, '')
-  const { host, socket } = request!
+  const { host, socket, server } = request!
   if (/^localhost(:\d+)?$/.test(host)) return `http://${host}`
-  const local = socket.localAddress!.replace(/^::ffff:/, '')
+  // Whoever has gone while others had their turn leaves no address behind.
+  if (!socket.localAddress) return `http://localhost:${(server.addresses() as AddressInfo[])[0]?.port}`
+  const local = socket.localAddress.replace(/^::ffff:/, '')
   return `http://${local.includes(':') ? `[${local}]` : local}:${socket.localPort}`
 }
 
