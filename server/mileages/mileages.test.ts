@@ -6,6 +6,8 @@ test('positions become trips between places; a trip is business, belongs to one 
   const { person } = await testHouse()
   const { ask } = await person('ann@example.com')
   await ask('PUT user', { unitSystem: 'international' })
+  await ask('PUT profile', { backgroundGPSFreqSec: 120, canInvite: false })
+  expect((await ask('GET profile')).data).toMatchObject({ backgroundGPSFreqSec: 120, canInvite: true })
   const drive = async (minute: number, km: number, query = '') => (await ask(`POST location${query}`, {
     dateTime: new Date(Date.UTC(2026, 2, 2, 8, minute)), latitude: 45.42 + km / 111.2, longitude: -75.69, deviceName: 'phone',
   })).data.id
