@@ -29,7 +29,7 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
     const response = await transfer(address, message, patience)
     const { ok, status, statusText, headers } = response
     if (ok && bytes && headers.get('content-type')?.startsWith('text/html')) throw new Error(foreign)
-    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok)
+    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok || [502, 503, 504].includes(status))
     answer = { status, statusText, data, header: (name) => headers.get(name), config }
     if (ok) return answer
   } catch {
@@ -61,14 +61,14 @@ function addressOf(url: string, query: object) {
   return `/${root}${url}${search.size ? `?${search}` : ''}`
 }
 
-/** The network of a hotel answers with its own page until one has signed in there. */
+/** The network of a hotel answers with its own page until one has signed in there, a proxy while the server starts again. */
 const foreign = 'Not an answer of the server'
 
-function parse(text: string, ok: boolean) {
+function parse(text: string, mustBeData: boolean) {
   try {
     return JSON.parse(text)
   } catch {
-    if (text && ok) throw new Error(foreign)
+    if (text && mustBeData) throw new Error(foreign)
     return text || undefined
   }
 }
