@@ -19,6 +19,14 @@ export interface Column {
 type Field = keyof ReportLine
 type Wish = [number | string, Field, CellKind?]
 
+const kinds: Record<string, string> = {
+  income: 'REPORTS.INCOME', expense: 'REPORTS.EXPENSE', invoice: 'MENU.INVOICE', worklog: 'REPORTS.TIMESHEET', mileage: 'REPORTS.MILEAGE',
+  estimate: 'MENU.ESTIMATE',
+}
+/** The text for what stands in a column as a code: the kind of a record or of a payment. */
+export const wordOf = (column: string, value: unknown) =>
+  (value && (column === 'type' || column === 'operationType') ? kinds[String(value)] ?? `PAYMENT.TYPE.${String(value).toUpperCase()}` : undefined)
+
 const isSet = (value: unknown): value is number => value !== null && value !== undefined
 function sum(values: (number | null | undefined)[], isMoney = true) {
   const present = values.filter(isSet)

@@ -1,5 +1,6 @@
 import { stringify } from 'csv-stringify/sync'
-import { reportColumns, type Column } from '../../model/reports/reportColumns'
+import { roundTo } from '../../model/measures/numbers'
+import { reportColumns, wordOf, type Column } from '../../model/reports/reportColumns'
 import type { ReportKind, ReportLine } from '../../model/reports/reports'
 import type { DistanceUnit } from '../../model/mileages'
 import texts from '../../model/texts.json'
@@ -11,22 +12,26 @@ interface Reader { language: Language, unit: DistanceUnit, timeZone?: string }
 /** A spreadsheet runs what begins like a formula. */
 const harmless = (value: unknown) => (typeof value === 'string' && /^[=+\-@\t\r]/.test(value) ? `'${value}` : value)
 
-const write = (key: string, language: Language) => (texts as Record<string, Record<Language, string>>)[key]?.[language] ?? key
+const write = (key: string, language: Language, other = key) =>
+  (texts as Record<string, Record<Language, string>>)[key]?.[language] ?? other
 export const statusText = (status: string, language: Language) => write(`STATUS.${status}`, language)
 const titleOf = ({ title }: Column, language: Language) => ('text' in title ? title.text : write(title.key, language))
 
-function cell({ kind, value }: Column, line: ReportLine, { timeZone }: Reader) {
+const unit: Column = { title: { key: 'QV.UNIT' }, name: 'distanceUnit', kind: 'text', value: ({ distanceUnit }) => distanceUnit }
+
+function cell({ kind, name, value }: Column, line: ReportLine, { language, timeZone }: Reader) {
   const content = value(line)
   if (content === null || content === undefined) return ''
   if (kind === 'date') return clockIn(String(content), timeZone).slice(0, 16).replace('T', ' ')
-  // Hours with a fraction can be added up by a spreadsheet.
-  if (kind === 'duration' || kind === 'hours') return Math.round(Number(content) / 36) / 100
-  return harmless(content)
+  // Hours with a fraction can be added up by a spreadsheet, also many of twenty minutes.
+  if (kind === 'duration' || kind === 'hours') return roundTo(Number(content) / 3600, 4)
+  const word = wordOf(name, content)
+  return harmless(word ? write(word, language, String(content)) : content)
 }
 
-/** The columns that the screen shows, with the mark by which spreadsheets know accents. */
+/** The columns that the screen shows, distances with their unit beside them, and the mark by which spreadsheets know accents. */
 export function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
-  const columns = reportColumns(kind, lines, reader.unit)
+  const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
   const rows = lines.map((line) => columns.map((column) => cell(column, line, reader)))
   return `\uFEFF${stringify([columns.map((column) => harmless(titleOf(column, reader.language))), ...rows])}`
 }

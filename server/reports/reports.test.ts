@@ -43,7 +43,8 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   expect(lines.map(({ type }: { type: string }) => type)).toEqual(['worklog', 'mileage', 'expense', 'invoice', 'income', 'expense'])
   expect(lines[3]).toMatchObject({ beforeTaxAmount: 200, taxes: { GST: 10 }, afterTaxAmount: 210 })
   const rows = parse((await ask(`GET export/detailed/detailed.csv?${march}`)).data, { bom: true, columns: true }) as Record<string, string>[]
-  expect(rows.map((row) => [row['Client Name'], row.Income, row.Expense, row.Amount])).toEqual([
-    ["'=Adaeze", '', '', ''], ["'=Adaeze", '', '', ''], ["'=Adaeze", '', '-6', ''], ["'=Adaeze", '', '', '210'], ["'=Adaeze", '110.1', '', ''], ["'=Adaeze", '', '21', ''],
+  expect(rows.map((row) => [row.Type, row['Client Name'], row.Income, row.Expense, row.Amount, row.Unit])).toEqual([
+    ['Timesheet', "'=Adaeze", '', '', '', ''], ['Mileage', "'=Adaeze", '', '', '', 'km'], ['Expense', "'=Adaeze", '', '-6', '', ''],
+    ['Invoice', "'=Adaeze", '', '', '210', ''], ['Income', "'=Adaeze", '110.1', '', '', ''], ['Expense', "'=Adaeze", '', '21', '', ''],
   ])
 })
