@@ -15,17 +15,24 @@ export type DateKind = keyof typeof patterns
 export const buildFormat = (kind?: DateKind) => patterns[kind ?? 'fulldate']
 
 const locales: Record<string, string> = { fr: 'fr-CA', es: 'es-MX' }
-const namers = new Map<string, Intl.DateTimeFormat>()
+const shapes = {
+  MMMM: { month: 'long' }, MMM: { month: 'short' }, EEEE: { weekday: 'long' }, EEE: { weekday: 'short' },
+  day: { weekday: 'long', month: 'long', day: 'numeric' }, dayOfYear: { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' },
+} satisfies Record<string, Intl.DateTimeFormatOptions>
+const writers = new Map<string, Intl.DateTimeFormat>()
 
-function nameOf(part: 'month' | 'weekday', length: 'long' | 'short', date: Date, language: string) {
-  const key = `${language} ${part} ${length}`
-  if (!namers.has(key)) namers.set(key, new Intl.DateTimeFormat(locales[language] ?? 'en-US', { [part]: length }))
-  return namers.get(key)!.format(date)
+function inLocale(shape: keyof typeof shapes, date: Date, language: string) {
+  const key = `${language} ${shape}`
+  if (!writers.has(key)) writers.set(key, new Intl.DateTimeFormat(locales[language] ?? 'en-US', shapes[shape]))
+  return writers.get(key)!.format(date)
 }
+
+/** A day with its weekday, in the order of the language: Friday, March 13 or vendredi 13 mars. */
+export const dayInWords = (day: Date, language: string, { year = false } = {}) => inLocale(year ? 'dayOfYear' : 'day', day, language)
 
 /** The full name of a month, 0 for January, as it stands in titles. */
 export function getMonthLabelLong(month: number, language: string) {
-  const name = nameOf('month', 'long', new Date(2000, month, 1), language)
+  const name = inLocale('MMMM', new Date(2000, month, 1), language)
   return language === 'es' ? name[0].toUpperCase() + name.slice(1) : name
 }
 
@@ -33,10 +40,10 @@ const two = (value: number) => String(value).padStart(2, '0')
 const letters: Record<string, (date: Date, language: string) => string | number> = {
   yyyy: (date) => date.getFullYear(),
   MMMM: (date, language) => getMonthLabelLong(date.getMonth(), language),
-  MMM: (date, language) => nameOf('month', 'short', date, language),
+  MMM: (date, language) => inLocale('MMM', date, language),
   MM: (date) => two(date.getMonth() + 1),
-  EEEE: (date, language) => nameOf('weekday', 'long', date, language),
-  EEE: (date, language) => nameOf('weekday', 'short', date, language),
+  EEEE: (date, language) => inLocale('EEEE', date, language),
+  EEE: (date, language) => inLocale('EEE', date, language),
   dd: (date) => two(date.getDate()),
   d: (date) => date.getDate(),
   HH: (date) => two(date.getHours()),

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { elapsed, formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
+import { dayInWords, elapsed, formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
 import * as dates from './dates'
 
 // A zone with daylight-saving time: it begins on 10 March and ends on 3 November 2024.
@@ -46,6 +46,7 @@ test('patterns hold in every language, names are the user\'s', () => {
   const date = at('08-05T00:05')
   expect(formatDate(date, 'MMM dd, yyyy h:mm a', 'en')).toBe('Aug 05, 2024 12:05 AM')
   expect(formatDate(date.toISOString(), 'EEEE, MMMM d', 'fr')).toBe('lundi, août 5')
+  expect(['en', 'fr', 'es'].map((language) => dayInWords(date, language))).toEqual(['Monday, August 5', 'lundi 5 août', 'lunes, 5 de agosto'])
   expect(formatDate(date, 'yyyy-MM-dd HH:mm', 'es')).toBe('2024-08-05 00:05')
   expect([formatDate('soon', 'yyyy', 'en'), formatDate(null, 'yyyy', 'en')]).toEqual(['', ''])
   expect(['en', 'fr', 'es', 'de'].map((language) => getMonthLabelLong(7, language))).toEqual(['August', 'août', 'Agosto', 'August'])
