@@ -38,9 +38,10 @@ async function twice(measure) {
 
 try {
   say('How many ms does the server take for lists and searches?')
-  const { table, report, detailed, beside } = await timeLists(url, { guests, large })
+  const { table, report, week, free, detailed, beside } = await timeLists(url, { guests, large })
   console.table(table)
   say(`The report of a project with 2,000 jobs takes ${report} ms.`)
+  say(`A week among 10,000 appointments takes ${week} ms, the free times of two weeks ${free} ms.`)
   say(`A detailed report of 10,000 records takes ${detailed} ms; another business waits ${beside} ms meanwhile.`)
 
   say(`How soon can the app bar and the menu be read? The middle of ${rounds} visits each.`)
@@ -51,8 +52,8 @@ try {
   const [first, all] = ['first.en', 'en'].map((name) => rounded(gzipSync(readFileSync(`build/app/translations/${name}.${version}.json`)).length / 1024))
   say(`Of that, the texts are ${first} KB; those of all rooms, ${all} KB, come beside the first screen.`)
   const opened = []
-  for (const path of [`/estimate/${large.short}`, `/job/${large.job}`, '/template-edit']) opened.push(await sizeOf(browser, url, path, large.guest))
-  say(`Whoever has seen it loads ${opened[0]} KB more for the first estimate, ${opened[1]} KB for a job, ${opened[2]} KB for the editor of templates.`)
+  for (const path of [`/estimate/${large.short}`, `/job/${large.job}`, '/template-edit', '/agenda', '/timesheet', '/reports']) opened.push(await sizeOf(browser, url, path, large.guest))
+  say(`Whoever has seen it loads ${opened[0]} KB more for the first estimate, ${opened[1]} KB for a job, ${opened[2]} KB for the editor of templates, ${opened[3]} KB for the agenda, ${opened[4]} KB for hours, ${opened[5]} KB for reports.`)
 
   const [few, many] = await openClients(browser, url, guests.slice(0, 2))
   say(`The list of 10,000 clients opens in ${Math.round(many)} ms, ${rounded(many / few)} times as long as that of 100.`)

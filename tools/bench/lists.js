@@ -39,6 +39,9 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
       }),
     }
   }
+  const at = (days) => new Date(Date.now() + days * 24 * 3600_000).toISOString()
+  const week = await middle(() => time(large.guest, `agenda?startDate=${at(-3)}&endDate=${at(4)}`))
+  const free = await middle(() => time(large.guest, `availabilities?startDate=${at(1)}&endDate=${at(15)}`))
   const detailed = await middle(() => time(large.guest, 'detailedreport'))
   const beside = await middle(async () => {
     const report = time(large.guest, 'detailedreport')
@@ -46,5 +49,5 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
     await report
     return waited
   })
-  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), detailed, beside }
+  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), week, free, detailed, beside }
 }

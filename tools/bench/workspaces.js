@@ -86,6 +86,11 @@ export async function fillFolder(sizes) {
     startDate.setDate(1 + i % 30)
     await create('agenda', { title: `Visit ${i}`, clientId, startDate: startDate.toISOString(), durationSec: 3600 * (1 + i % 3) })
   }
+  // The years before had as many each month.
+  const visits = Array.from({ length: 19 }, (_, month) => `-${month + 2} months`)
+  const moved = (column) => sql`strftime('%Y-%m-%dT%H:%M:%fZ', ${identifier(column)}, value)`
+  db.run(sql`insert into agenda (workspace, user, found, data)
+    select workspace, user, found, json_set(data, '$.startDate', ${moved('startDate')}, '$.endDate', ${moved('endDate')}) from agenda, json_each(${visits})`)
   // Five thousand hours and as many expenses of this year.
   const year = new Date().getFullYear()
   const date = `${year}-01-15T12:00:00.000Z`
