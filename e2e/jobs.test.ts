@@ -55,7 +55,10 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByRole('button', { name: 'Done', exact: true }).click()
   await hand.getByText('Do you want to create an invoice right now?').waitFor()
   const job = Number(new URL(hand.url()).pathname.split('/').at(-1))
-  await ask('POST', 'worklog', { projectId: job, startDate: new Date().toISOString(), durationSec: 1800, serviceRate: 80 })
+  // On the last day of the month, which is offered as well.
+  const now = new Date()
+  const startDate = new Date(now.getFullYear(), now.getMonth() + 1, 0, 12).toISOString()
+  await ask('POST', 'worklog', { projectId: job, startDate, durationSec: 1800, serviceRate: 80 })
   await hand.getByRole('button', { name: 'Yes' }).click()
   // The hours of the job go along.
   await hand.getByLabel('Include Timesheet').check()

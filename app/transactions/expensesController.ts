@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { isEditable, isVisible } from '../../model/accessRights'
-import { addDays, addMS, dateOnly, firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { dateOnly, endOfDay, firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
 import { noCategory } from '../../model/transactions'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener } from '../core/events'
@@ -56,7 +56,7 @@ export function expensesController() {
     tab, tabs: tabs as Record<Tab, TextKey>, search, period,
     filters: () => ({
       filterValidated: validated.value, categoryId: category.value || undefined,
-      startDate: dateOnly(period.start).toISOString(), endDate: addMS(addDays(dateOnly(period.end), 1), -1).toISOString(),
+      startDate: dateOnly(period.start).toISOString(), endDate: endOfDay(period.end).toISOString(),
     }),
     validated: () => ({
       isChosen: !!validated.value, name: res(confirmed.find(([value]) => value === validated.value)![1]),

@@ -14,6 +14,8 @@ export const addMS = (date: DateLike, ms: number) => new Date(new Date(date).get
 export const addSeconds = (date: DateLike, seconds?: number | null) => addMS(date, (seconds ?? 0) * 1000)
 
 export const dateOnly = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
+/** Where a period ends whose last day counts whole. */
+export const endOfDay = (date: Date) => addMS(addDays(dateOnly(date), 1), -1)
 
 /** From its Sunday to the next, both at midnight. */
 export function getWeek(date: Date) {
