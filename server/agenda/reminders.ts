@@ -14,7 +14,7 @@ export function reminders(house: House) {
 }
 
 /** Sends what is due. Of two reminders that fell due while the server was off, one goes out. */
-export function remind(house: House, now = new Date().toISOString()) {
+function remind(house: House, now = new Date().toISOString()) {
   const { db, agenda } = house
   for (const item of agenda.find(sql`remindOn <= ${now}`)) {
     const left = item.remindsOn?.filter((moment) => moment > now) ?? []

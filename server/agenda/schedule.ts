@@ -90,7 +90,7 @@ export function schedule(house: House) {
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
     const isToConfirm = item?.status === ToConfirm
     const isOffered = isToConfirm ? isSame : isFree()
-    if (isBooked || !isOffered) throw new Refusal(409, 'timeTaken')
+    if (isBooked || !isOffered) throw new Refusal(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
     const time = {
       startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
