@@ -109,7 +109,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   let isWaitedFor = false
   const isUnreached = (failure: unknown) => (failure as { status?: number }).status === -1
 
-  /** What is kept goes out with the next change, and before the document is loaded anew or left. */
+  /** What is kept goes out with the next change, before the document is loaded anew or left, and soon: a server comes back without a word. */
   function keep(failure: unknown) {
     // Those behind it would wait in vain, too.
     for (const id of typed.keys()) writes.drop(id)
@@ -120,6 +120,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
       },
     })
     unreached = failure
+    nextTry.run(storeTyped)
   }
 
   /** Says what a refused write was about: it can be tried again, else the document is read as the server has it. */
@@ -256,6 +257,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   }
 
   const pause = debounceRunner(750)
+  const nextTry = debounceRunner(15_000)
   function storeTyped() {
     pause.cancel()
     for (const change of kept.splice(0)) writes.run(async () => change(), Symbol('kept'))
