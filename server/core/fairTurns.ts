@@ -2,21 +2,23 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { fewAtOnce } from './fewAtOnce'
 
 /**
- * One thread answers all requests, so those who ask take turns. Whoever has kept it busy for a second with large ones gets a tenth of its
- * time from then on: everybody else needs it, too, and so do the pages.
+ * One thread answers all requests, so those who ask take turns. Whoever has kept it busy for a second pauses after each further long
+ * request, ten times as long as that took and two seconds at most: everybody else needs the thread, too, and so do the pages.
  */
-export function fairTurns({ free = 1000, cost = 10 } = {}) {
+export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
   const [oneEach, oneAtOnce] = [fewAtOnce(Infinity), fewAtOnce(1)]
-  /** Until when those who had long requests have used up their part. */
-  const used = new Map<string, number>()
+  /** When those who had long requests are free of them again. */
+  const debts = new Map<string, number>()
 
-  function count(who: string, start: number) {
+  /** How long somebody pauses after a request that began then. */
+  function pauseAfter(who: string, start: number) {
     const now = performance.now()
     if (now - start < 20) return 0
-    for (const [one, until] of used) if (until < now) used.delete(one)
-    const until = (used.get(who) ?? start) + (now - start) * cost
-    used.set(who, until)
-    return until - now - free * cost
+    for (const [one, end] of debts) if (end < now) debts.delete(one)
+    const most = now + free * cost
+    const end = Math.min((debts.get(who) ?? start) + (now - start) * cost, most + longest)
+    debts.set(who, end)
+    return end - most
   }
 
   return <T>(who: string, work: () => T) => new Promise<T>((answer, refuse) => {
@@ -27,7 +29,7 @@ export function fairTurns({ free = 1000, cost = 10 } = {}) {
         try {
           return work()
         } finally {
-          rest = count(who, start)
+          rest = pauseAfter(who, start)
         }
       }).then(answer, refuse)
       if (rest > 0) await pause(rest)

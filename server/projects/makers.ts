@@ -50,15 +50,22 @@ export function makers(house: House) {
     for (const line of added) lines.add(id, line, lines.end(id))
   }
 
-  /** A section with the name of the job and its lines. */
-  function addSection(id: number, job: StoredDocument, isWhole: boolean) {
+  /** For each job a section with its name and its lines. The design is written once for all: that of many jobs is long. */
+  function addSections(id: number, jobs: StoredDocument[], isWhole: boolean) {
     const { design = newDesign(), tax } = documents.get(id)!
-    const agreed = agreedLines(job, linesOf(job.id), tax, isWhole)
-    if (!agreed.length) return addLines(id, agreedSum(job, [], tax))
-    addElement(design!, { __type: ElementType.Section, name: validateUniqueName(design!, job.name ?? '') })
-    const element = documents.put(id, { design }).design!.children!.at(-1)!
-    const place = { elementId: element.id, groupName: element.name, itemSubGroupLevels: [2000 + ElementType.Section] }
-    addLines(id, [{ ...place, productId: 0, typeId: ItemType.Element }, ...agreed.map((line) => ({ ...line, ...place }))])
+    const parts = jobs.map((job) => ({ job, agreed: agreedLines(job, linesOf(job.id), tax, isWhole) }))
+    const names = parts.flatMap(({ job, agreed }) => (agreed.length ? [job.name ?? ''] : []))
+    for (const name of names) addElement(design!, { __type: ElementType.Section, name: validateUniqueName(design!, name) })
+    const elements = names.length ? documents.put(id, { design }).design!.children!.slice(-names.length) : []
+    for (const { job, agreed } of parts) {
+      const element = agreed.length ? elements.shift()! : undefined
+      if (!element) {
+        addLines(id, agreedSum(job, [], tax))
+        continue
+      }
+      const place = { elementId: element.id, groupName: element.name, itemSubGroupLevels: [2000 + ElementType.Section] }
+      addLines(id, [{ ...place, productId: 0, typeId: ItemType.Element }, ...agreed.map((line) => ({ ...line, ...place }))])
+    }
   }
 
   route('POST estimatemaker', 'estimates', (ask) => {
@@ -66,11 +73,10 @@ export function makers(house: House) {
     const jobs = tasks(ask, selectedProjectIds ?? [])
     const id = makeDocument(house, ask, { ...fields, typeId: ProjectType.Estimate, tax: commonTax(jobs, usualTax(ask)) })
     const isWhole = jobs.length === 1
-    for (const job of jobs) {
-      if (includeItems) addSection(id, job, isWhole)
-      else addLines(id, agreedSum(job, linesOf(job.id), documents.get(id)!.tax, isWhole))
-      noteEvent(db, id, DocumentEvent.JobSource, job.id)
-    }
+    const { tax } = documents.get(id)!
+    if (includeItems) addSections(id, jobs, isWhole)
+    else for (const job of jobs) addLines(id, agreedSum(job, linesOf(job.id), tax, isWhole))
+    for (const job of jobs) noteEvent(db, id, DocumentEvent.JobSource, job.id)
     lines.count(id, documents.get(id)!)
     return { projectId: id }
   })
@@ -93,7 +99,7 @@ export function makers(house: House) {
       const agreed = agreedLines(task, linesOf(task.id), tax, isWhole)
       addLines(id, agreed.length ? agreed : agreedSum(task, [], tax))
     }
-    for (const job of jobs) addSection(id, job, isWhole)
+    addSections(id, jobs, isWhole)
     for (const task of all) {
       const { workspace, user } = ask.caller
       if (wish.includeJobsImages) house.uploads.copy(['project'], task.id, { id, workspace, user })
