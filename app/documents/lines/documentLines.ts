@@ -109,7 +109,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
   let isWaitedFor = false
   const isUnreached = (failure: unknown) => (failure as { status?: number }).status === -1
 
-  /** What is kept goes out with the next change, before the document is loaded anew or left, and soon: a server comes back without a word. */
+  /** What is kept goes out with the next change, before the document is loaded anew or left, and soon: servers come back without a word. */
   function keep(failure: unknown) {
     // Those behind it would wait in vain, too.
     for (const id of typed.keys()) writes.drop(id)
