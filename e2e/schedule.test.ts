@@ -30,3 +30,44 @@ test('two clients take the same time on their phones: one gets it, the other rea
   await expect.poll(() => page.getByRole('button', { name: 'Closed', pressed: true }).count()).toBe(3)
   expect((await ask('GET', 'agenda')).items.map(({ clientName }: { clientName: string }) => clientName).sort()).toEqual(['adaeze', 'ann'])
 })
+
+test('a client confirms the time that was picked, and reads when it was moved meanwhile; the member follows the mail and lets them choose', async () => {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  const address = `ann.${crypto.randomUUID()}@example.com`
+  const { id } = await ask('POST', 'client', { name: 'Ann Lindqvist', email: address })
+  const page = await openIn(await member(undefined, { email }), `/client/${id}`)
+  const options = page.getByRole('dialog', { name: 'Send Schedule Link' })
+  const send = async () => {
+    await options.getByRole('button', { name: 'Next' }).click()
+    await page.getByRole('dialog', { name: 'Send', exact: true }).getByRole('button', { name: 'Send' }).click()
+    await page.getByRole('dialog').waitFor({ state: 'detached' })
+    return open(linkIn(address, 'schedule'), phone)
+  }
+  const visits = async () => (await ask('GET', `agenda?clientId=${id}`)).items
+
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem', { name: 'Send Schedule Link' }).click()
+  await options.getByRole('button', { name: 'Confirm Only' }).click()
+  expect(await options.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
+  await options.locator('.slots').getByRole('button').first().click()
+  const client = await send()
+  const confirm = client.getByRole('button', { name: 'Confirm' })
+  await confirm.waitFor()
+  const [visit] = await visits()
+  const startDate = new Date(Date.parse(visit.startDate) + 1_800_000).toISOString()
+  await ask('PUT', `agenda/${visit.id}?modified=startDate`, { startDate })
+  await confirm.tap()
+  await client.getByRole('alert').filter({ hasText: 'changed meanwhile' }).waitFor()
+  await confirm.tap()
+  await client.getByText('Confirmed').waitFor()
+  expect(await visits()).toMatchObject([{ id: visit.id, startDate, status: 2 }])
+
+  await page.goto(linkIn(email, 'agenda'))
+  await page.getByRole('dialog', { name: 'Event' }).getByRole('button', { name: 'Send Schedule Link' }).click()
+  const again = await send()
+  await again.locator('.slots').getByRole('button').last().tap()
+  await again.getByText('Confirmed').waitFor()
+  const moved = await visits()
+  expect([moved.length, moved[0].startDate > startDate]).toEqual([1, true])
+})

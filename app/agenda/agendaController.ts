@@ -10,6 +10,7 @@ import '../calendar/calendarEvents'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
 
 /** The appointments of a day, a week or a month. */
@@ -47,6 +48,14 @@ export function agendaController({ isPanel = false } = {}) {
   }
   on('open-schedule', openLeft)
   openLeft()
+  // The address that mails tell.
+  const { agendaId } = isPanel ? {} : addressParams()
+  if (agendaId) {
+    underWait(() => agendaService.getAgendaItem(agendaId)).then((item) => {
+      base.selectDate(new Date(item.startDate!))
+      editItem(item)
+    }, showError)
+  }
 
   return reactive({ base, canNewAgenda, newItem, editItem })
 }
