@@ -128,7 +128,7 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
   callerTables(db)
   tokenTable(db)
   const frame: Frame = {
-    route: routes(app, db), db, tables: [], takenOver: [], addressShown: [], closing: [], attention: [], links: [],
+    route: routes(app, db, options.freeTime), db, tables: [], takenOver: [], addressShown: [], closing: [], attention: [], links: [],
     shareActions: new Map(), kinds: new Map(), mails: attempts(60),
     settings: { ...defaults, ...options },
   }

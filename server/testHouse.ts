@@ -13,7 +13,7 @@ import type { House, Room } from './core/house'
 export async function testHouse({ data = emptyFolder(), rooms = [], ...options }:
   Partial<Options> & { rooms?: Room[] } = {}) {
   let db!: House['db']
-  const server = await createServer({ data, passwordCost: 1024, ...options, rooms: [...rooms, (house) => { db = house.db }] })
+  const server = await createServer({ data, passwordCost: 1024, freeTime: Infinity, ...options, rooms: [...rooms, (house) => { db = house.db }] })
   onTestFinished(server.close)
 
   async function ask(address: string, body?: unknown, headers: Record<string, string> = {}) {

@@ -29,6 +29,8 @@ export interface Options {
   refreshSeconds?: number
   /** What it costs to try a password. */
   passwordCost?: number
+  /** So many ms somebody may keep the server busy before they wait for others. */
+  freeTime?: number
   /** What a payment by card or PayPal costs, in percent. */
   convenienceFee?: number
 }

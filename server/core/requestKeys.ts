@@ -10,11 +10,11 @@ const week = 7 * 24 * 3600_000
  *
  * Only one transaction can run at a time, so those who ask take turns: many large requests of one hold nobody else up.
  */
-export function requestKeys(db: Database) {
+export function requestKeys(db: Database, freeTime?: number) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
   db.run(sql`create index if not exists answered_on on answered (createdOn)`)
   const running = new Map<string, Promise<unknown>>()
-  const inTurn = fairTurns()
+  const inTurn = fairTurns({ free: freeTime })
 
   /** A handler that waits for something first may answer the function that writes. */
   async function write(who: string, work: () => unknown, key?: string) {

@@ -62,8 +62,8 @@ export interface RouteOptions {
 export type Route = <D extends Door>(
   address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
 
-export function routes(app: FastifyInstance, db: Database): Route {
-  const once = requestKeys(db)
+export function routes(app: FastifyInstance, db: Database, freeTime?: number): Route {
+  const once = requestKeys(db, freeTime)
   const guests = attempts()
 
   return (address, door, handler, options) => {
