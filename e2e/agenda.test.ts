@@ -28,6 +28,7 @@ test('an appointment made on the page of a client stands in day, week and list, 
     await page.getByRole('button', { name: /Roof measure/ }).first().waitFor()
   }
   await page.getByRole('button', { name: /Roof measure/ }).click()
+  await dialog.getByRole('button', { name: 'Edit' }).click()
   await dialog.getByRole('button', { name: 'More' }).click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await page.keyboard.press('Escape')
@@ -123,6 +124,7 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
     return held
   }
   await page.getByRole('button', { name: /Roof measure/ }).tap()
+  await event.getByRole('button', { name: 'Edit' }).tap()
   const held = await drag(3)
   expect(await held.textContent()).toContain('12:00 - 13:00')
   await held.press('ArrowUp')
@@ -141,4 +143,13 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
     await page.getByRole('menuitemradio', { name: view }).tap()
     await page.getByRole('button', { name }).waitFor()
   }
+
+  // What is made in the month stands in the day, too.
+  await page.locator('.chosen > button').tap()
+  await event.getByLabel('Event Name').fill('Choose tiles')
+  await event.getByRole('button', { name: 'Save' }).tap()
+  await page.getByRole('button', { name: /Choose tiles/ }).waitFor()
+  await page.getByRole('main').getByRole('button', { name: 'Monthly' }).tap()
+  await page.getByRole('menuitemradio', { name: 'Daily' }).tap()
+  await page.getByRole('button', { name: /Choose tiles/ }).waitFor()
 })

@@ -39,6 +39,11 @@ export function agendaController({ isPanel = false } = {}) {
   const editItem = (item: AgendaItem) =>
     broadcast('show-agenda-event', { agenda: deepClone(item), onSaved: () => base.changed(), onDeleted: () => base.changed() })
 
+  /** With whom and what it is about stands first; from there it is edited. */
+  const openItem = ({ id, title, clientName, clientId, propertyId, projectId }: AgendaItem) => broadcast('show-appointment', {
+    focusType: 'agenda-event', id, clientId, propertyId, projectId, ...title ? { title, msg: clientName } : { title: clientName },
+  })
+
   /** What another screen or a link from outside wants to show. */
   async function openLeft() {
     const { date, id, newEntry } = takeOpened()
@@ -57,5 +62,5 @@ export function agendaController({ isPanel = false } = {}) {
     }, showError)
   }
 
-  return reactive({ base, canNewAgenda, newItem, editItem })
+  return reactive({ base, canNewAgenda, newItem, openItem, editItem })
 }

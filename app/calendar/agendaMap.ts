@@ -14,11 +14,14 @@ import type { CalendarEntry, ShownMember, TeamPickerItem } from './calendarView'
 /** An appointment that is moved to another time, day or member among the others of the day. Its caller stores it, or forgets it. */
 export function agendaMap(agenda: AgendaItem) {
   const { assigneeGroupId, assignee, userId, impersonateUserId } = agenda
+  const start = new Date(agenda.startDate ?? Date.now())
   const item = reactive({
-    ...agenda, assignee: assigneeGroupId ? null : assignee || userId || impersonateUserId || authPersistence.getUserId(),
+    // In the form only its length has changed.
+    ...agenda, endDate: addSeconds(start, agenda.durationSec).toISOString() as AgendaItem['endDate'],
+    assignee: assigneeGroupId ? null : assignee || userId || impersonateUserId || authPersistence.getUserId(),
   })
   const state = reactive({
-    item, date: dateOnly(new Date(agenda.startDate ?? Date.now())),
+    item, date: dateOnly(start),
     days: [] as TimesheetDay<CalendarEntry>[], users: [] as AgendaUser[], team: [] as TeamPickerItem[],
   })
   const shown = computed((): ShownMember => (

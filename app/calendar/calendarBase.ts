@@ -89,6 +89,8 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, title }:
   }
 
   function dateChange(startDate: Date, endDate: Date) {
+    // The month reads its entries by itself; the other views go on with the selected week.
+    if (startDate >= endDate) return
     Object.assign(state, { startDate, endDate })
     reload()
   }
