@@ -141,8 +141,13 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     {},
     {
       label: res('BD.SENDAPPOINTMENT'), visible: () => isStored() && !!entry.clientId,
-      callback: () => underWait(() => clientService.getClient(entry.clientId))
-        .then((client) => sendAppointment(entry as AgendaItem, client), showError),
+      // The client is told the time that is stored.
+      async callback() {
+        const stored = await keep()
+        if (!stored) return
+        await underWait(() => clientService.getClient(stored.clientId))
+          .then((client) => sendAppointment(stored as AgendaItem, client), showError)
+      },
     },
     {},
     { label: res('QV.DELETE'), visible: () => !!entry.id && !isReadOnly, getClass: () => ({ danger: true }), callback: drop },
