@@ -35,9 +35,6 @@ export async function refreshUserProfile() {
   setTimeout(() => broadcast('profile-changed', { profile }))
 }
 
-/** Takes what users may change themselves. */
-export const updateProfile = (profile: UserProfile) => http.put('profile', profile)
-
 /** How often the phone tells where it is once a user allows it. */
 export const defaultGPSFreqSec = 120
 

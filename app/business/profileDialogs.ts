@@ -1,0 +1,40 @@
+import type { NotificationSettings } from '../../model/notifications'
+import type { UserProfile } from '../../model/user'
+import { askDialog } from '../core/dialogs/dialogs'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast } from '../core/events'
+import { res } from '../core/texts/texts'
+import EditCopy from './EditCopy.vue'
+import ProfileEdit from './ProfileEdit.vue'
+import ProfileNotifEdit from './ProfileNotifEdit.vue'
+import { profileService } from './profileService'
+
+type Id = string | number | null | undefined
+interface Whose { businessId?: Id, userId: Id }
+
+/** Their own rights may have changed. */
+const storing = <T>(update: (record: T) => Promise<unknown>) => async (record: T) => {
+  await update(record)
+  broadcast('reload-profile')
+}
+
+/** Edits what a member may do in a business; answers the profile as it was stored. */
+export async function showProfileEdit({ businessId, userId }: Whose) {
+  const profile = await underWait(() => profileService.getProfile(businessId, userId)).catch(showError)
+  return profile && askDialog<UserProfile>(EditCopy, {
+    title: res('MENU.PROFILE'), wide: true,
+    props: {
+      view: ProfileEdit, record: profile, store: storing(profileService.updateProfile),
+      more: { onNotifications: () => showProfileNotifEdit({ businessId, userId }) },
+    },
+  })
+}
+
+/** Edits what a member wants to be told; answers the settings as they were stored. */
+export async function showProfileNotifEdit({ businessId, userId }: Whose) {
+  const settings = await underWait(() => profileService.getProfileNotif(businessId, userId)).catch(showError)
+  return settings && askDialog<NotificationSettings>(EditCopy, {
+    title: res('BD.NOTIFICATIONS'), props: { view: ProfileNotifEdit, record: settings, store: storing(profileService.updateProfileNotif) },
+  })
+}
