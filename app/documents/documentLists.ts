@@ -3,6 +3,7 @@ import type { ProjectListEntry } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import type { UserProfile } from '../../model/user'
 import { validateBusinessExists } from '../business/validateBusinessExists'
+import type { BubbleName } from '../controls/page/helpBubbles'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener, on } from '../core/events'
 import { backHome } from '../core/navigation/navigation'
@@ -24,6 +25,7 @@ interface DocumentList {
   search: TextKey
   empty?: TextKey
   emptyWeb: TextKey
+  bubble?: BubbleName
   /** How the address of an entry begins. */
   baseUrl: string
   /** Names the stored tab and status; jobs and projects share them. */
@@ -50,23 +52,23 @@ const tasks = { tabKey: 'ProjectTab', statusKey: 'WorkOrderStatusFilter', status
 /** What the lists of documents do otherwise. */
 export const documentLists = {
   estimates: {
-    type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate',
+    type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate', bubble: 'estimates',
     tabKey: 'EstimateTab', statusKey: 'EstimateStatusFilter', status: Accepted,
     statuses: [All, Draft, Pending, Sent, Failed, Viewed, Accepted, Declined, Invoiced, Archived, Deleted],
     create: { label: 'ESTIMATES.NEWESTIMATE', event: 'new-estimate', right: 'estimates' }, event: 'estimates-tab', hasTemplates: true,
   },
   invoices: {
-    type: 'invoices', title: 'INVOICES.TITLE', search: 'INVOICES.SEARCH', emptyWeb: 'INVOICES.EMPTYWEB', baseUrl: 'invoice',
+    type: 'invoices', title: 'INVOICES.TITLE', search: 'INVOICES.SEARCH', emptyWeb: 'INVOICES.EMPTYWEB', baseUrl: 'invoice', bubble: 'invoices',
     tabKey: 'InvoiceTab', statusKey: 'InvoiceStatusFilter', status: Paid,
     statuses: [All, Draft, Pending, Sent, Failed, Viewed, Overdue, Paid, Unpaid, Refunded, Declined, Canceled, Archived, Deleted],
     create: { label: 'INVOICES.NEWINVOICE', event: 'new-invoice', right: 'invoices' }, event: 'invoices-tab',
   },
   jobs: {
-    type: 'workorders', title: 'JOBS.TITLE', search: 'JOBS.SEARCH', emptyWeb: 'JOBS.EMPTYWEB', baseUrl: 'job', ...tasks,
+    type: 'workorders', title: 'JOBS.TITLE', search: 'JOBS.SEARCH', emptyWeb: 'JOBS.EMPTYWEB', baseUrl: 'job', bubble: 'jobs', ...tasks,
     create: { label: 'JOB.NEW', event: 'new-job', right: 'jobs' }, event: 'jobs-tab',
   },
   projects: {
-    type: 'projects', title: 'PROJECTS.TITLE', search: 'PROJECTS.SEARCH', emptyWeb: 'PROJECTS.EMPTYWEB', baseUrl: 'project/backlog', ...tasks,
+    type: 'projects', title: 'PROJECTS.TITLE', search: 'PROJECTS.SEARCH', emptyWeb: 'PROJECTS.EMPTYWEB', baseUrl: 'project/backlog', bubble: 'projects', ...tasks,
     create: { label: 'PROJECT.NEW', event: 'new-project', right: 'projects', request: { page: 'props' } }, event: 'projects-tab',
   },
   leads: {
