@@ -22,6 +22,8 @@ export interface Showroom extends Pick<BusinessSettings,
 > {
   /** None as long as the business isn't described. */
   id?: number | null
+  /** Its number in the public directory, by which it becomes a favourite. */
+  bannerId?: number | null
   canEdit?: boolean | null
   /** Its trades. */
   services?: { id: number, name: string }[]

@@ -151,7 +151,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
   function visible({ caller }: Ask) {
     const own = sql`workspace = ${caller?.workspace}`
     const mine = sql`user = ${caller?.user}`
-    if (right === 'own') return sql`${own} and ${mine}`
+    // It follows its user into each business.
+    if (right === 'own') return mine
     if (typeof right !== 'object') {
       const allowed = right && caller?.rights[right]
       return allowed === AccessRight.UserOnly ? sql`${own} and ${mine}` : sql`${own} and ${isVisible(allowed)}`
@@ -187,7 +188,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       where id = ${/^\d+$/.test(String(id)) ? Number(id) : null} or share = ${id}`)
     if (!row) throw notFound()
     const entry = whole(row)
-    if (row.workspace === caller?.workspace) {
+    if (caller && (right === 'own' ? row.user === caller.user : row.workspace === caller.workspace)) {
       const allowed = rightOf(ask, entry)
       const isHidden = !isVisible(allowed) || (allowed === AccessRight.UserOnly && row.user !== caller.user)
       if (!isHidden) return { row, entry, changes: isEditable(allowed, entry, caller.user) ? undefined : [] }

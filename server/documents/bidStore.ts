@@ -19,9 +19,6 @@ export const isSent = ({ status }: StoredDocument) => sent.some((one) => one ===
 
 const isLead = sql`typeId = ${literal(ProjectType.Lead)}`
 
-/** Businesses that anybody may ask for a bid. */
-export const isInDirectory = sql`business ->> 'publishedOnDirectory'`
-
 /** Whom requests for proposal go to. What a recipient gets is a copy, the lead; where the lead stands, the recipient stands. */
 export function bidTables(db: Database) {
   // Bids are taken up to the day `closesOn`.
@@ -34,7 +31,6 @@ export function bidTables(db: Database) {
     lead integer unique references project on delete set null, waits integer not null default 0)`)
   db.run(sql`create index if not exists bidrecipient_request on bidrecipient (request)`)
   db.run(sql`create index if not exists bidrecipient_waits on bidrecipient (lead) where waits`)
-  db.run(sql`create index if not exists workspace_directory on workspace (id) where ${isInDirectory}`)
   db.run(sql`create index if not exists project_lead on project (status) where ${isLead}`)
 }
 

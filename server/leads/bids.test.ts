@@ -127,8 +127,8 @@ test('a bid goes on where it was left; leads end with their limit and with their
 
 test('a visitor asks the businesses nearby, and they see whom to call', async () => {
   const { ann, bob, guest, mails, request } = await office()
-  await ann.ask('PUT showroomsettings', { publishedOnDirectory: true })
-  await bob.ask('PUT showroomsettings', { name: 'Bob' })
+  await ann.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
+  await bob.ask('PUT showroomsettings', { name: 'Bob', publishedOnDirectory: true })
   const visitor = await guest()
   const { data: client } = await visitor.ask('POST client', { isFrozen: true })
   const { data: form } = await visitor.ask('POST project', {

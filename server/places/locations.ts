@@ -19,7 +19,7 @@ export function locations(house: House) {
     const { name, region, latitude, longitude, inCanada } = cityOf(settings.city) ?? cities[0]
     return {
       locationName: `${name}, ${region}`, latitude, longitude, country: inCanada ? 'canada' : 'us',
-      preferredStoreId: nearestStore(latitude, longitude).id,
+      preferredStoreId: nearestStore({ latitude, longitude }).id,
     }
   })
 
@@ -29,7 +29,7 @@ export function locations(house: House) {
     const { latitude = null, longitude = null } = place.latitude == null ? cityOf(place.locationName ?? '') ?? {} : place
     const location = {
       ...place, latitude, longitude, country: country && countryKey(country),
-      preferredStoreId: preferredStoreId ?? (latitude !== null && longitude !== null ? nearestStore(latitude, longitude).id : null),
+      preferredStoreId: preferredStoreId ?? (latitude !== null && longitude !== null ? nearestStore({ latitude, longitude }).id : null),
     }
     if (caller) db.run(sql`update user set location = ${location} where id = ${caller.user}`)
     return location

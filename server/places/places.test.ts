@@ -70,3 +70,42 @@ test('favourite stores are added once and keep the order of their user', async (
   expect((await ann.ask('GET userpreferredstores')).data).toHaveLength(1)
   expect([(await ask('GET userpreferredstores')).data, (await (await guest()).ask('POST userpreferredstores', {})).status]).toEqual(['', 401])
 })
+
+test('the directory finds businesses and chains by name, trade and distance', async () => {
+  const { ask, person } = await testHouse()
+  const describe = async (name: string, place: object, marks: object = { published: true, publishedOnDirectory: true }) => {
+    const owner = await person(`${name.slice(0, 3)}@example.com`)
+    await owner.ask('PUT showroomsettings', { name, ...place, ...marks })
+    return owner
+  }
+  const ottawa = { city: 'Ottawa', state: 'ON', latitude: 45.42, longitude: -75.7 }
+  const ann = await describe('Ann Roy', ottawa)
+  const eva = await describe('Éva Peinture', { city: 'Gatineau', state: 'QC', latitude: 45.48, longitude: -75.7 })
+  await describe('Bob', ottawa, { publishedOnDirectory: true })
+  await describe('Cleo', ottawa, { published: true })
+  await describe('Nowhere', {})
+  await eva.ask('POST offeredservice', { id: 3 })
+  await eva.ask('POST offeredservice', { id: 7 })
+
+  const find = async (query: object, language = 'en') =>
+    (await ask(`GET banner?${new URLSearchParams(query as Record<string, string>)}`, undefined, { 'accept-language': language })).data
+  const names = async (query: object) => (await find(query)).items.map(({ name }: { name: string }) => name)
+  expect(await names({})).toEqual(['Ann Roy', 'Builders\' Yard', 'Electricians\' Counter', 'Éva Peinture', 'Hardware Corner', 'Nowhere', 'Plumbers\' Counter'])
+  const here = { latitude: '45.42', longitude: '-75.69' }
+  const near = await find({ ...here, take: '100' })
+  expect([near.items[0].name, near.items.at(-1).name, near.total]).toEqual(['Ann Roy', 'Nowhere', 7])
+  expect(near.items[0]).toMatchObject({ showroomId: 1, city: 'Ottawa', state: 'ON', distance: 0.8 })
+  expect(near.items.find(({ id }: { id: number }) => id === 1)).toMatchObject({ city: 'Ottawa', distance: expect.any(Number), showroomId: null })
+  expect(near.items.at(-1)).not.toHaveProperty('distance')
+  expect(await find({ filter: 'eva' }, 'fr')).toMatchObject({ total: 1, items: [{ name: 'Éva Peinture', services: 'Peintre\nPlombier' }] })
+  expect(await names({ services: '7,6' })).toEqual(['Electricians\' Counter', 'Éva Peinture', 'Plumbers\' Counter'])
+  expect(await find({ skip: '1', take: '1' })).toMatchObject({ total: 7, items: [{ name: 'Builders\' Yard' }] })
+
+  const { bannerId } = (await ann.ask('GET showroom')).data
+  const { data: { items } } = await eva.ask('POST userpreferredstores', { bannerId, name: 'Somebody else' })
+  expect(items).toMatchObject([{ bannerId, banner: 'Ann Roy', showroomId: 1 }])
+  await ann.ask('PUT showroomsettings', { name: 'Roy & Sons', published: false })
+  expect((await eva.ask('GET userpreferredstores')).data).toMatchObject([{ bannerId, name: 'Roy & Sons', showroomId: null }])
+  expect([(await find({ filter: 'roy' })).total, (await ann.ask('GET showroom')).data.bannerId]).toEqual([0, bannerId])
+  expect((await eva.ask('POST userpreferredstores', { bannerId: 999 })).status).toBe(400)
+})

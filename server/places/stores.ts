@@ -5,16 +5,24 @@ import { cities, nearestFirst } from '../core/cities'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
 
-export const banners = ['Builders\' Yard', 'Hardware Corner', 'Plumbers\' Counter', 'Electricians\' Counter']
+/** With the trades that buy there. */
+export const chains = [
+  { id: 1, name: 'Builders\' Yard', trades: ['contractor', 'deck'] },
+  { id: 2, name: 'Hardware Corner', trades: ['handyman', 'painter'] },
+  { id: 3, name: 'Plumbers\' Counter', trades: ['plumber', 'hvac'] },
+  { id: 4, name: 'Electricians\' Counter', trades: ['elect'] },
+]
 
 /** Shops to try the map with: one of each chain in every city that the server knows, so far apart that each can be pressed. */
-const seeded = cities.flatMap(({ name, state, zipCode, latitude, longitude }, i): Store[] => banners.map((banner, j) => ({
-  id: i * banners.length + j + 1, name: `${banner} ${name}`, bannerId: j + 1, banner,
+const seeded = cities.flatMap(({ name, state, zipCode, latitude, longitude }, i): Store[] => chains.map(({ id, name: banner }, j) => ({
+  id: i * chains.length + j + 1, name: `${banner} ${name}`, bannerId: id, banner,
   addressLine1: `${j + 1}00 Main Street`, city: name, state, zipCode,
   latitude: latitude + [0.06, -0.045, 0.03, -0.07][j], longitude: longitude + [0.05, 0.075, -0.08, -0.035][j],
 })))
 
-export const nearestStore = (latitude: number, longitude: number) => nearestFirst(seeded, { latitude, longitude })[0]
+/** Of all, or of one chain. */
+export const nearestStore = (place: { latitude: number, longitude: number }, chain?: number) =>
+  nearestFirst(seeded.filter(({ bannerId }) => !chain || bannerId === chain), place)[0]
 export const storeOf = (id: unknown) => seeded.find((store) => store.id === id)
 
 /** The stores between two corners of a map. */
