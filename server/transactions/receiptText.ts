@@ -1,10 +1,8 @@
+import { monthOf } from '../../model/dates/monthOf'
 import type { ReceiptAnalysis } from '../../model/transactions'
 
 /** A line of a receipt with the height of its letters. */
 export interface ReceiptRow { text: string, size: number }
-
-const months = ['jan|ene', 'feb|f[eé]v', 'mar', 'apr|avr|abr', 'may|mai', 'jun|juin', 'jul|juil', 'aug|ao[uû]|ago', 'sep', 'oct', 'nov', 'dec|d[eé]c|dic']
-const monthOf = (name: string) => months.findIndex((start) => new RegExp(`^(${start})`, 'i').test(name)) + 1
 
 /** 1,286.40, 1 286,40 and 1286 40, where the point was too faint to be read; no percentages. */
 const amounts = /(?<![\d.,])(\d{1,3}(?:[ ,.]\d{3})+|\d+) ?[., ] ?(\d{2})(?![\d%]| ?%)/g

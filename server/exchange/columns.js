@@ -1,0 +1,67 @@
+import { monthOf } from '../../model/dates/monthOf.js'
+
+// Spreadsheets write numbers and dates as their computer does. One cell alone doesn't tell whether 3,125 is three or three thousand, or
+// whether 03/04 is in March, so a column is read as a whole.
+
+/** The sign before the cents. `comma`: where no cell tells, a comma is one. */
+function decimalOf(texts, comma) {
+  let hasPoint = false
+  for (const text of texts) {
+    const [number] = /\d[\d.,]*/.exec(text) ?? ['']
+    const last = Math.max(number.lastIndexOf('.'), number.lastIndexOf(','))
+    if (last < 0) continue
+    const [sign, other] = number[last] === '.' ? ['.', ','] : [',', '.']
+    if (number.indexOf(sign) < last) return other
+    const isGroup = number.length - last === 4 && last <= 3 && number[0] !== '0'
+    if (number.includes(other) || !isGroup) return sign
+    hasPoint ||= sign === '.'
+  }
+  return comma && !hasPoint ? ',' : '.'
+}
+
+/** Reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00) and 12- */
+export function amountReader(texts, { comma }) {
+  const decimal = decimalOf(texts, comma)
+  const group = decimal === '.' ? ',' : '.'
+  return (text) => {
+    const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
+    const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
+    const [whole, cents = '0', more] = (digits ?? '').split(decimal)
+    const isWhole = /^\d*$/.test(whole) || (/^\d{1,3}([\s'’.,]\d{3})+$/.test(whole) && !whole.includes(decimal))
+    if (!isAmount || !isWhole || more !== undefined || !/^\d*$/.test(cents)) return undefined
+    const value = Number(`${whole.replaceAll(group, '').replace(/\D/g, '')}.${cents}`)
+    return /[(−–-]/.test(before + after) && value ? -value : value
+  }
+}
+
+const yearOf = (text) => (text.length > 2 ? Number(text) : Number(text) + (Number(text) < 70 ? 2000 : 1900))
+
+/** Year, month and day of a text, or a pair of which only the column tells what comes first. */
+function partsOf(text) {
+  let [all, year, month, day] = /^(\d{4})[-/.](\d\d?)[-/.](\d\d?)(?!\d)/.exec(text) ?? /^(\d{4})(\d\d)(\d\d)(?!\d)/.exec(text) ?? []
+  if (all) return { year, month, day }
+  let pair
+  [all, ...pair] = /^(\d\d?)[-/. ](\d\d?)[-/. ](\d{4}|\d\d)(?!\d)/.exec(text) ?? []
+  if (all) return { pair: pair.slice(0, 2).map(Number), year: pair[2] }
+  let name
+  [all, day, name, year] = /^(?:\p{L}+\.?,? )?(\d\d?)(?:er)?[-. ]+(?:de )?(\p{L}{3,})\.?,?[- ]+(?:de )?(\d{4}|\d\d)(?!\d)/u.exec(text) ?? []
+  if (!all) [all, name, day, year] = /^(?:\p{L}+,? )?(\p{L}{3,})\.? (\d\d?)(?:st|nd|rd|th)?,? (\d{4})(?!\d)/u.exec(text) ?? []
+  return all ? { year, month: monthOf(name), day } : undefined
+}
+
+/** Reads the dates of a column, as a clock at their place would show them: 2026-03-01T14:30:00. Noon where they have no time. */
+export function dateReader(texts, { monthFirst }) {
+  const pairs = texts.map((text) => partsOf(text)?.pair).filter(Boolean)
+  const isDayFirst = pairs.some(([one]) => one > 12) || (!monthFirst && !pairs.some(([, other]) => other > 12))
+  return (text) => {
+    const parts = partsOf(text)
+    if (!parts) return undefined
+    const [day, month] = parts.pair ? isDayFirst ? parts.pair : parts.pair.toReversed() : [parts.day, parts.month]
+    const date = [yearOf(parts.year), month, day].map((part) => String(part).padStart(2, '0')).join('-')
+    const [, hour = '12', minute = '00', half] = /(?<!\d)(\d\d?):(\d\d)(?::\d\d)?\s*([ap])?/i.exec(text) ?? []
+    const hours = half ? Number(hour) % 12 + (/p/i.test(half) ? 12 : 0) : Number(hour)
+    const clock = `${date}T${String(hours).padStart(2, '0')}:${minute}:00`
+    const time = Date.parse(`${clock}Z`)
+    return time && new Date(time).toISOString().startsWith(date) ? clock : undefined
+  }
+}

@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import { readFileSync } from 'node:fs'
+import { parentPort, workerData } from 'node:worker_threads'
+import { parse } from 'csv-parse/sync'
+import { amountReader, dateReader } from './columns.js'
+
+/** A file with a fault, and where it stands. */
+class Fault {
+  constructor(why, more) { Object.assign(this, { why, ...more }) }
+}
+
+/** Spreadsheets write what their computer is used to; only newer ones say it by a mark. */
+function textOf(bytes) {
+  const mark = bytes.subarray(0, 2).toString('hex')
+  if (mark === 'fffe' || mark === 'feff') return new TextDecoder(mark === 'fffe' ? 'utf-16le' : 'utf-16be').decode(bytes)
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes)
+  }
+}
+
+/** An inch mark stands in the middle of a cell: 12" board */
+const usual = { relax_quotes: true, relax_column_count: true }
+
+/** The sign that parts the first lines into the same number of cells. */
+function separatorOf(text) {
+  const [best] = [',', ';', '\t', '|'].map((delimiter) => {
+    let lengths = []
+    // What can't be read is told when the whole file is.
+    try { lengths = parse(text, { ...usual, delimiter, to: 20 }).map(({ length }) => length) } catch {}
+    const [first = 1] = lengths
+    return { delimiter, alike: first > 1 ? lengths.filter((length) => length === first).length : 0, first }
+  }).sort((one, other) => other.alike - one.alike || other.first - one.first)
+  return best.delimiter
+}
+
+/** What begins like a formula stands behind an apostrophe in the files that go out. */
+const cellOf = (text) => text.trim().replace(/^'(?=[=+\-@])/, '')
+
+function read({ path, most }) {
+  const bytes = readFileSync(path)
+  const text = textOf(bytes)
+  // eslint-disable-next-line no-control-regex
+  if (!text.trim() || /[\0-\x08\x0e-\x1f]/.test(text)) throw new Fault('noList')
+  const delimiter = separatorOf(text)
+  try {
+    return { bytes, delimiter, lines: parse(text, { ...usual, delimiter, to: most }).map((line) => line.map(cellOf)) }
+  } catch (failure) {
+    throw new Fault('quote', { line: failure.records + 1 })
+  }
+}
+
+const isJson = (text) => {
+  try {
+    return !!JSON.parse(text)
+  } catch {
+    return false
+  }
+}
+
+/** `columns` tell for each type of column where it stands, how it is read, and how long or large it may be. */
+function rowsOf({ columns, header, isEnglish, ...file }) {
+  const { bytes, delimiter, lines } = read(file)
+  const textIn = (line, { places, as }) => {
+    const cells = places.map((place) => line[place]).filter(Boolean)
+    // First and last name may stand apart.
+    return as === 'text' ? cells.join(' ') : cells[0] ?? ''
+  }
+  const first = lines.findIndex((line) => line.some(Boolean))
+  const readers = columns.map((column) => {
+    const texts = () => lines.slice(first + 1).map((line) => textIn(line, column)).filter(Boolean)
+    if (column.as === 'amount') return amountReader(texts(), { comma: !isEnglish || delimiter === ';' })
+    if (column.as === 'date') return dateReader(texts(), { monthFirst: isEnglish })
+    return (text) => (column.as === 'json' && !isJson(text) ? undefined : text)
+  })
+  // The first line names the columns. Where it holds data already, nobody's first client is lost.
+  const isData = ({ as, ...column }, i) => {
+    const text = textIn(lines[first], column)
+    return /\S@\S|\d{3}\D?\d{4}/.test(text) || ((as === 'amount' || as === 'date') && readers[i](text) !== undefined)
+  }
+  const start = header === false || columns.some(isData) ? first : first + 1
+  const width = lines[first].length
+
+  const rows = lines.slice(start).flatMap((line, i) => {
+    if (!line.some(Boolean)) return []
+    const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
+    if (line.length < width || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
+    const values = columns.map((column, i) => {
+      const { type, as, most, required } = column
+      const text = textIn(line, column)
+      if (!text) return required ? refuse('empty', { type }) : null
+      const value = readers[i](text)
+      if (value === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text })
+      if (value.length > most) refuse('long', { type, most })
+      return value
+    })
+    return [{ line: start + i + 1, values }]
+  })
+  return { file: createHash('sha256').update(bytes).digest('base64url'), rows }
+}
+
+try {
+  const { columns } = workerData
+  if (!columns) parentPort.postMessage({ lines: read(workerData).lines.filter((line) => line.some(Boolean)) })
+  else {
+    const { file, rows } = rowsOf(workerData)
+    parentPort.postMessage({ file, count: rows.length })
+    // Thousands at once would keep everybody waiting while they are taken over.
+    parentPort.on('message', (count) => parentPort.postMessage(rows.splice(0, count)))
+  }
+} catch (failure) {
+  if (!(failure instanceof Fault)) throw failure
+  parentPort.postMessage({ fault: { ...failure } })
+}

@@ -1,0 +1,71 @@
+import { stat } from 'node:fs/promises'
+import { Worker } from 'node:worker_threads'
+import { importColumns, type ImportColumn } from '../../model/exchange'
+import texts from '../../model/texts.json'
+import { Refusal } from '../core/refusal'
+import { say, type Language, type TextKey } from '../core/texts'
+
+/** A column that a list needs: where it stands in the file, how it is read, and how long a text or how large an amount may be. */
+export interface Column { type: ImportColumn, places: number[], as: 'text' | 'amount' | 'date' | 'json', most: number, required?: true }
+/** A line of the file, in the order of the columns. */
+export interface Row { line: number, values: (string | number | null)[] }
+
+interface Fault { why: 'noList' | 'quote' | 'width' | 'empty' | 'amount' | 'date' | 'json' | 'long', line: number, type?: ImportColumn, text?: string, most?: number }
+const reasons: Record<Exclude<Fault['why'], 'noList'>, TextKey> = {
+  quote: 'openQuote', width: 'otherWidth', empty: 'emptyCell', amount: 'noAmount', date: 'noDate', json: 'noJson', long: 'longCell',
+}
+const largest = 50_000_000
+const portion = 500
+
+/** What a column is called on the page. */
+export const columnName = (type: ImportColumn | undefined, language: Language) => {
+  const { name } = Object.values(importColumns).flat().find(({ id }) => id === type) ?? { name: { text: '' } }
+  return 'text' in name ? name.text : (texts as Record<string, Record<Language, string>>)[name.key][language]
+}
+
+/** Which line can't be read, and why. */
+function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
+  if (why === 'noList') return new Refusal(400, 'noList')
+  const number = (value: number) => value.toLocaleString(language)
+  const reason = say(language, reasons[why], text || columnName(type, language)).replace('{most}', number(most))
+  return new Refusal(400, 'badLine', `${say(language, 'line', number(line))} ${reason}`)
+}
+
+/** Reads files in a thread of its own: a large one takes seconds. */
+async function answerOf<Answer>(path: string, language: Language, wish: object) {
+  if ((await stat(path)).size > largest) throw new Refusal(413, 'tooLarge')
+  const thread = new Worker(new URL('./fileWorker.js', import.meta.url), {
+    env: {}, workerData: { path, ...wish }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
+  })
+  const next = <Message>() => new Promise<Message>((resolve, reject) => {
+    const fail = () => reject(new Refusal(413, 'tooLarge'))
+    thread.removeAllListeners().on('error', fail).once('exit', fail).once('message', resolve)
+  })
+  const answer = await next<Answer & { fault?: Fault }>()
+  if (answer.fault) throw refusalOf(answer.fault, language)
+  return { answer, thread, next }
+}
+
+/** The first lines of a file, as cells. */
+export const firstLines = async (path: string, language: Language) =>
+  (await answerOf<{ lines: string[][] }>(path, language, { most: 10 })).answer.lines
+
+/** All lines, once each of them has been read. `file` is the same for the same content. */
+export async function readList(path: string, { language, columns, header }: { language: Language, columns: Column[], header?: boolean | null }) {
+  const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
+    columns, header, isEnglish: language === 'en',
+  })
+  return {
+    file, count,
+    async* portions() {
+      try {
+        for (let left = count; left > 0; left -= portion) {
+          thread.postMessage(portion)
+          yield await next<Row[]>()
+        }
+      } finally {
+        thread.terminate()
+      }
+    },
+  }
+}
