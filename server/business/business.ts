@@ -40,7 +40,8 @@ export function business({ route, db, links }: House) {
   function settingsOf({ caller, language }: MemberAsk) {
     const settings = read<BusinessSettings>(caller.workspace, 'business')
     return {
-      ...settings, id: settings && caller.workspace, bannerId: bannerIdOf(db, caller.workspace), owner: caller.isOwner, role: roleOf(db, caller),
+      ...settings, id: settings && caller.workspace, bannerId: bannerIdOf(db, caller.workspace),
+      owner: caller.isOwner, role: roleOf(db, caller),
       creditCardMax: 10_000, stripeRateMsg: say(language, 'trialPayments'), paypalRateMsg: say(language, 'trialPayments'),
       stripeFeesMsg: say(language, 'trialFees'),
     }
