@@ -12,7 +12,7 @@ const neighbours = { model: ['model'], server: ['server', 'model'], app: ['app',
  */
 const floors = {
   app: [
-    'core', 'styles', 'controls', 'calc', 'focus', 'header', 'menu', 'auth', 'home', 'calendar', 'comments', 'client', 'images', 'attachments',
+    'core', 'styles', 'controls', 'calc', 'focus', 'header', 'menu', 'auth', 'home', 'team', 'calendar', 'comments', 'client', 'images', 'attachments',
     'business', 'share', 'chat', 'feeds', 'documents', 'products', 'signatures', 'invoicing', 'templates', 'payments', 'transactions', 'mileages',
   ],
   server: ['core', 'history', 'auth', 'business', 'client', 'share', 'attachments', 'templates', 'chat', 'documents', 'agenda', 'payments', 'reports'],

@@ -1,0 +1,75 @@
+import { computed, reactive, shallowRef } from 'vue'
+import type { TeamMember } from '../../model/team'
+import type { MenuItem } from '../controls/buttons/menuItem'
+import { on } from '../core/events'
+import { screen } from '../core/navigation/router'
+import { userState } from '../core/pageState'
+import { res } from '../core/texts/texts'
+import { isSignedIn } from '../core/user/signedIn'
+import { getTeamMemberAssigneeModel, memberName, type Assigned } from './teamMembers'
+import { teamService, type TeamQuery } from './teamService'
+
+declare module '../core/events' {
+  interface Events {
+    /** Members or teams of the business have changed: every open list of them is read again. */
+    'team/refresh': void
+  }
+}
+
+/** A member or a team to choose, in a menu or in the row above a calendar; `everyone` stands for all of them. */
+export interface TeamMenuItem extends MenuItem, Pick<TeamMember, 'userId' | 'groupId' | 'email' | 'phone' | 'isAGroup' | 'color'> {
+  label: string
+  everyone?: true
+}
+
+interface Options extends TeamQuery {
+  /** "Everyone" stands first. */
+  includeEveryone?: boolean
+}
+
+type Target = () => Assigned | undefined
+type OnSelect = (item: TeamMenuItem) => void
+
+/** The members and teams that a record can be given to; choosing one writes it there. */
+export async function getTeamMembersPopupItems({ includeEveryone, ...query }: Options, record: Target, onSelect?: OnSelect) {
+  const members = await teamService.getTeamMembers(query)
+  const items: TeamMenuItem[] = members.map(({ userId, groupId, email, phone, isAGroup, color, userName }) =>
+    ({ userId, groupId, email, phone, isAGroup, color, label: memberName({ userName, email, phone }) }))
+  if (includeEveryone && items.length) items.unshift({ label: res('TEAM.ALL'), everyone: true })
+  for (const item of items) {
+    item.selected = () => getTeamMemberAssigneeModel(items, record()) === item
+    item.callback = () => {
+      const { userId = null, groupId = null, isAGroup } = item
+      Object.assign(record()!, query.usersOnly ? { userId } : { assignee: userId, assigneeGroupId: isAGroup ? groupId : null })
+      onSelect?.(item)
+    }
+  }
+  return items
+}
+
+/**
+ * The same as a menu that stays up to date, for <MemberMenu>: memberMenu({ profileCode: 'job' }, () => view.project, save)
+ * Without an account or a connection it is empty.
+ */
+export function memberMenu(options: Options, record: Target, onSelect?: OnSelect) {
+  const items = shallowRef<TeamMenuItem[]>([])
+  async function load() {
+    if (isSignedIn()) items.value = await getTeamMembersPopupItems(options, record, onSelect).catch(() => [])
+  }
+  on('team/refresh', load)
+  load()
+  return reactive({ items, chosen: computed(() => getTeamMemberAssigneeModel(items.value, record())) })
+}
+export type MemberMenu = ReturnType<typeof memberMenu>
+
+/** Whom each list was narrowed to when it was left, for whoever comes back from one of its entries. */
+const left = userState(() => ({ choices: {} as Partial<Record<string, Assigned>> }))
+
+/** The menu that narrows a list: const members = memberFilter('client'); pagedList(..., { filters: members.query }) */
+export function memberFilter(profileCode?: TeamQuery['profileCode']) {
+  const list = screen.route?.path ?? ''
+  if (!screen.cameBack || !left.choices[list]) left.choices[list] = {}
+  const record = left.choices[list]!
+  const menu = memberMenu({ profileCode, includeEveryone: true }, () => record)
+  return Object.assign(menu, { query: () => ({ userIdFilter: record.assignee, groupIdFilter: record.assigneeGroupId }) })
+}

@@ -1,0 +1,29 @@
+import type { TeamMember } from '../../model/team'
+import { showError } from '../core/dialogs/errors'
+import { alert, confirmDelete } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast } from '../core/events'
+import type { Answer } from '../core/http/answer'
+import { escapeMarkup } from '../core/texts/markup'
+import { res } from '../core/texts/texts'
+import { memberName } from './teamMembers'
+import { teamService } from './teamService'
+
+/** Asks, then suspends a member, or removes one who is suspended; answers whether that was done. */
+export async function showRemoveTeamMember(member: TeamMember) {
+  const { id, suspended } = member
+  const [first, last, action] = suspended
+    ? ['QV.REMOVECONFIRM1', 'QV.DELETECONFIRM2', 'QV.REMOVE'] as const
+    : ['QV.REMOVECONFIRM1SUSPEND', 'QV.DELETECONFIRM2NOPERM', 'QV.SUSPEND'] as const
+  const confirmMsg = res(first) + escapeMarkup(memberName(member)) + res(last)
+  if (!await confirmDelete({ caption: res(action), confirmMsg, confirmText: action })) return false
+  try {
+    await underWait(() => teamService.removeTeamMember(id!))
+  } catch (failure) {
+    if ((failure as Answer).data?.cantDeleteOwner) alert({ caption: res('QV.DELETE'), msg: res('SETTINGS.CANTDELETEOWNER') })
+    else showError(failure)
+    return false
+  }
+  broadcast('team/refresh')
+  return true
+}

@@ -1,0 +1,50 @@
+import { TeamRole } from '../../model/accessRights'
+import type { TeamMember } from '../../model/team'
+import { authPersistence } from '../core/device/authPersistence'
+import { res, type TextKey } from '../core/texts/texts'
+
+export type Id = number | string | null | undefined
+
+/** Whom a record is given to: a member or, in their place, a team. Where it names nobody, it is its owner's. */
+export interface Assigned {
+  assignee?: Id
+  assigneeGroupId?: number | null
+  userId?: Id
+  impersonateUserId?: Id
+}
+
+/** An entry of a list of members and teams; `everyone` stands for all of them. */
+type Entry = Pick<TeamMember, 'userId' | 'groupId' | 'isAGroup'> & { everyone?: true }
+
+/** Ids come as text from the device and as numbers from the server. */
+export const isSameId = (one: Id, other: Id) => !!one && String(one) === String(other)
+
+const roles: [TeamRole, TextKey][] = [
+  [TeamRole.Employee, 'ROLE.EMPLOYEE'], [TeamRole.Helper, 'ROLE.HELPER'], [TeamRole.Owner, 'ROLE.OWNER'],
+  [TeamRole.Accountant, 'ROLE.ACCOUNTANT'], [TeamRole.Sales, 'ROLE.SALES'], [TeamRole.Admin, 'ROLE.ADMIN'],
+]
+/** The roles that can be chosen. */
+export const getUserRoles = () => roles.map(([id, name]) => ({ id, name: res(name) }))
+export const roleName = (role?: TeamRole | null) => (getUserRoles().find(({ id }) => id === role) ?? getUserRoles()[0]).name
+
+/** What a member is called by: their address or number until they have told their name. */
+export const memberName = ({ userName, email, phone }: Pick<TeamMember, 'userName' | 'email' | 'phone'>) => userName || email || phone || ''
+
+/** The entry to whom a record is given; nobody when that one has left or is a group made for the record alone. */
+export function getTeamMemberAssigneeModel<Item extends Entry>(list: Item[], record: Assigned = {}) {
+  const { assignee, assigneeGroupId, userId, impersonateUserId } = record
+  const member = (id: Id) => list.find((entry) => !entry.isAGroup && isSameId(entry.userId, id))
+  if (assignee) return member(assignee)
+  if (assigneeGroupId) return list.find((entry) => entry.isAGroup && isSameId(entry.groupId, assigneeGroupId))
+  return list.find(({ everyone }) => everyone) ?? member(impersonateUserId ?? userId ?? authPersistence.getUserId())
+}
+
+/** A choice as the device keeps it: a member, ":" and a team. */
+export const serializeTeamMember = ({ userId, groupId, isAGroup }: Pick<Entry, 'isAGroup'> & { userId?: Id, groupId?: Id }) =>
+  `${(!isAGroup && userId) || ''}:${(isAGroup && groupId) || ''}`
+
+export function deserializeTeamMember(text: string) {
+  const [userId, groupId, ...rest] = text.split(':')
+  if (groupId === undefined || rest.length || !(userId || groupId)) return undefined
+  return { userId, assignee: userId, isAGroup: !!groupId, groupId: Number(groupId) || null }
+}
