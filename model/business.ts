@@ -1,4 +1,6 @@
 import * as v from 'valibot'
+import type { Attachment } from './attachment'
+import { formatUrlString } from './formatUrlString'
 import { flag, id, optionalNumber, record, text } from './record'
 
 /** A business as its owner edits it: what clients see of it, and how they may pay. */
@@ -15,10 +17,19 @@ export const businessSettings = record({
 })
 export type BusinessSettings = v.InferOutput<typeof businessSettings>
 
+/** A licence, an insurance, or a job that a business shows with its pictures. */
+export const portfolioItem = record({
+  id, type: v.picklist(['license', 'insurance', 'portfolio']), name: text(255), number: text(255),
+})
+export type PortfolioType = v.InferOutput<typeof portfolioItem>['type']
+export interface PortfolioItem extends v.InferOutput<typeof portfolioItem> {
+  images?: Attachment[]
+}
+
 /** A business as its clients see it. */
 export interface Showroom extends Pick<BusinessSettings,
   'name' | 'logoId' | 'tel1' | 'email' | 'addressLine1' | 'addressLine2' | 'city' | 'state' | 'zipCode' | 'country' | 'latitude' |
-  'longitude' | 'website' | 'about' | 'bio'
+  'longitude' | 'website' | 'about' | 'bio' | 'published' | 'publishedOnDirectory'
 > {
   /** None as long as the business isn't described. */
   id?: number | null
@@ -27,6 +38,11 @@ export interface Showroom extends Pick<BusinessSettings,
   canEdit?: boolean | null
   /** Its trades. */
   services?: { id: number, name: string }[]
-  licenses?: { name?: string | null, number?: string | null }[]
-  insurances?: { name?: string | null, number?: string | null }[]
+  licenses?: PortfolioItem[]
+  insurances?: PortfolioItem[]
+  portfolios?: PortfolioItem[]
 }
+
+/** The page as it is given on, with the name in its address. */
+export const showroomPath = ({ id, name }: Pick<Showroom, 'id' | 'name'>) =>
+  ['/showroom-preview', id, formatUrlString(name ?? '')].filter(Boolean).join('/')

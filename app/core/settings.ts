@@ -16,8 +16,10 @@ export const settings = {
   assistantEmail: import.meta.env.VITE_ASSISTANT_EMAIL ?? '',
   /** The account that may make items of the catalogue public. */
   administrator: import.meta.env.VITE_ADMINISTRATOR ?? '',
-  /** The id of the form template that visitors fill in to ask for a professional. */
-  contactTemplate: import.meta.env.VITE_CONTACT_TEMPLATE ?? '',
+  /** The id of the form template that visitors fill in to ask for a professional; the server has one of its own. */
+  contactTemplate: import.meta.env.VITE_CONTACT_TEMPLATE ?? 'contact',
+  /** The id of the business whose page tells who runs this server. */
+  aboutShowroom: import.meta.env.VITE_ABOUT_SHOWROOM ?? '',
   /** The script of the web analytics tag, up to the measurement id of the account that follows it. */
   analyticsScript: import.meta.env.VITE_ANALYTICS_SCRIPT ?? '',
   analyticsId: import.meta.env.VITE_ANALYTICS_ID ?? '',

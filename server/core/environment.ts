@@ -2,7 +2,7 @@
 export function environment() {
   const {
     BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,
-    VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR, VITE_DEMO_BANK,
+    VITE_SUPPORT_EMAIL, VITE_ASSISTANT_EMAIL, VITE_ADMINISTRATOR, VITE_DEMO_BANK, VITE_CONTACT_TEMPLATE,
   } = process.env
   return {
     data: BILDORA_DATA || 'data',
@@ -14,5 +14,6 @@ export function environment() {
     demoBank: !!VITE_DEMO_BANK,
     convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
     ...BILDORA_CITY && { city: BILDORA_CITY },
+    ...VITE_CONTACT_TEMPLATE !== undefined && { contactTemplate: VITE_CONTACT_TEMPLATE },
   }
 }

@@ -20,6 +20,8 @@ export interface Options {
   assistantEmail?: string
   /** The account that decides which items everybody sees, by its address. */
   administrator?: string
+  /** The form template by which visitors write to a business. */
+  contactTemplate?: string
   /** Offers a sign-in provider that believes everybody, to try that road. */
   demoProvider?: boolean
   /** Offers a bank that invents transactions, to try that road. */
@@ -66,4 +68,6 @@ export interface Frame {
   settings: Options & typeof defaults
 }
 
-export const defaults = { city: 'New York', accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15, convenienceFee: 0 }
+export const defaults = {
+  city: 'New York', contactTemplate: 'contact', accessSeconds: 3600, refreshSeconds: 90 * 24 * 3600, passwordCost: 2 ** 15, convenienceFee: 0,
+}

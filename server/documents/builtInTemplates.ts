@@ -4,6 +4,7 @@ import { ItemType } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
 import { ElementType } from '../../model/forms/elementType'
 import type { House } from '../core/house'
+import { contactForm } from '../templates/contactForm'
 import { readDocument } from './documentAnswer'
 
 /** Templates that every business has: an empty section, and one for hours of work. */
@@ -16,7 +17,10 @@ function emptyForm(__type: ElementKind) {
 export function templates(house: House) {
   const { route } = house
 
-  route('GET quaform/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
+  route('GET quaform/:id', 'anyone', (ask) => {
+    const { params: { id }, language } = ask
+    return id === 'contact' ? contactForm(language) : builtIn.get(id) ?? readDocument(house, ask, id)
+  })
 
   /** The lines that it brings along whatever is answered. */
   route('GET templatepreview/:id', 'anyone', (ask) => {

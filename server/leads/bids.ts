@@ -92,7 +92,7 @@ export function bids(house: House) {
     for (const { id, email, businessId } of wanted) {
       const old = known.find((one) => one.id === id)
       if (id && !old) continue
-      if (businessId ? !businessIn(db, businessId) : !emailValidator.isValid(email ?? '')) throw new Refusal(400, businessId ? 'notFound' : 'badEmail')
+      if (businessId ? !businessIn(db, businessId)?.published : !emailValidator.isValid(email ?? '')) throw new Refusal(400, businessId ? 'notFound' : 'badEmail')
       const isThere = db.get(sql`select id from bidrecipient where request = ${request} and id is not ${old?.id ?? null}
         and ${businessId ? sql`business = ${businessId}` : sql`email = ${email}`}`)
       if (old && isThere) db.run(sql`delete from bidrecipient where id = ${old.id}`)
@@ -138,9 +138,12 @@ export function bids(house: House) {
     const place = answers.find(({ __type, addressLine1, city }) => __type === ElementType.Address && (addressLine1 || city))
     const texts = answers.flatMap(({ value }) => (typeof value === 'string' ? [value.trim()] : []))
     const { addressLine1, addressLine2, city, state, zipCode, country, latitude, longitude } = place ?? {}
+    // A question "Name" is name_1: elements have a name themselves.
+    const answerTo = (question: string) => String(answers.find(({ propName }) => propName?.startsWith(question))?.value ?? '').trim() || undefined
     const email = entry.email ?? texts.find(emailValidator.isValid)
     clients.put(entry.id, {
-      email, name: entry.name ?? email, ...place && { addressLine1, addressLine2, city, state, zipCode, country, latitude, longitude },
+      email, name: entry.name ?? answerTo('name')?.slice(0, 255) ?? email, tel1: entry.tel1 ?? answerTo('phone')?.slice(0, 32),
+      ...place && { addressLine1, addressLine2, city, state, zipCode, country, latitude, longitude },
     })
     return entry.id
   }

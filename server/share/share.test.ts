@@ -23,5 +23,8 @@ test('mails come from the business, answers go there, and a receipt opens an inv
   expect((await receipt(others)).status).toBe(200)
   expect((await receipt('bo@example.org, amara@example.org')).status).toBe(429)
   expect(mails()).toHaveLength(30)
+  expect(mails().join()).not.toContain('showroom-preview')
+  await ask('PUT showroomsettings', { published: true })
   expect((await receipt('bo@example.org')).status).toBe(200)
+  expect(mails().join()).toMatch(/\/showroom-preview\/1\/\S+fils/)
 })

@@ -1,0 +1,41 @@
+import { portfolioItem, type PortfolioItem, type PortfolioType, type Showroom } from '../../model/business'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { forbidden, notFound } from '../core/refusal'
+import { resource } from '../core/resource'
+import type { MemberAsk } from '../core/route'
+
+const lists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
+const types = Object.keys(lists) as PortfolioType[]
+
+/** Licences, insurances and finished jobs, with the pictures that a business shows of them. Answers those of one business. */
+export function portfolios(house: House) {
+  const { route, db, uploads } = house
+  const entries = resource(house, 'portfolio', {
+    record: portfolioItem,
+    remove({ old: { id, type } }) { db.run(sql`delete from upload where kind = ${type} and record = ${id}`) },
+  })
+  const withImages = (entry: PortfolioItem): PortfolioItem => ({ ...entry, images: uploads.images(entry.type, Number(entry.id)) })
+
+  for (const type of types) uploads.heldBy(type, {
+    find(ask, id) {
+      const { id: key, workspace, entry } = entries.own(ask, id)
+      if (!ask.caller.isOwner) throw forbidden()
+      if (entry.type !== type) throw notFound()
+      return { id: key, workspace }
+    },
+  })
+
+  route('POST portfolio', 'owner', (ask) => withImages(entries.create(ask, ask.body)))
+  route('PUT portfolio', 'owner', (ask) => {
+    const { images: _, ...entry } = ask.body as PortfolioItem
+    return withImages(entries.change(ask, entry.id, entry))
+  })
+  route('DELETE portfolio/:id', 'owner', (ask: MemberAsk) => entries.remove(ask, ask.params.id))
+
+  return (workspace: number) => {
+    const all = entries.find(sql`workspace = ${workspace} order by id`)
+    return Object.fromEntries(types.map((type) => [lists[type], all.filter((entry) => entry.type === type)
+      .map(({ id, name, number }) => withImages({ id, type, name, number }))])) as Pick<Showroom, typeof lists[PortfolioType]>
+  }
+}

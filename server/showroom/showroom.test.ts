@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
+import { testHouse } from '../testHouse'
+
+const boundary = 'limit'
+const picture = (name: string) => [
+  `--${boundary}`, `Content-Disposition: form-data; name="file"; filename="${name}"`, 'Content-Type: application/pdf', '', 'paper', `--${boundary}--`, '',
+].join('\r\n')
+
+async function office() {
+  const house = await testHouse()
+  const [ann, bob] = [await house.person('ann@example.com'), await house.person('bob@example.com')]
+  await ann.ask('PUT showroomsettings', { name: 'Roy & Sons', addressLine1: '41 Alder Street', city: 'Ottawa', bannerId: 3 })
+  const upload = (who: typeof ann, address: string) =>
+    who.ask(`POST upload/${address}`, picture('licence.pdf'), { 'content-type': `multipart/form-data; boundary=${boundary}` })
+  return { ...house, ann, bob, upload }
+}
+
+test('a page is for its own people until it is published; strangers never read where the owner lives', async () => {
+  const { ann, bob, ask, guest, employ } = await office()
+  const { data: own } = await ann.ask('GET showroom/1')
+  expect(own).toMatchObject({ id: 1, name: 'Roy & Sons', addressLine1: '41 Alder Street', canEdit: true, services: [], licenses: [], insurances: [], portfolios: [] })
+  expect(own.bannerId).toBeUndefined()
+  const strangers = [ask, bob.ask, (await guest()).ask]
+  for (const stranger of strangers) expect((await stranger('GET showroom/1')).data).toEqual({})
+  expect((await bob.ask('GET showroom/2')).data).toEqual({ id: 2, name: 'bob' })
+  expect((await bob.ask('GET showroom')).data).toEqual({})
+
+  await ann.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
+  for (const stranger of strangers) {
+    const { data } = await stranger('GET showroom/1')
+    expect(data).toMatchObject({ name: 'Roy & Sons', city: 'Ottawa', published: true, canEdit: false, bannerId: 1001 })
+    expect(data).not.toHaveProperty('addressLine1')
+  }
+  await ann.ask('PUT showroomsettings', { published: false, bannerId: 3 })
+  expect((await ann.ask('GET showroom/1')).data).toMatchObject({ bannerId: 1001, publishedOnDirectory: true })
+  employ(bob, ann)
+  expect((await bob.ask('GET showroom/1')).data).toMatchObject({ addressLine1: '41 Alder Street', canEdit: false })
+})
+
+test('licences and finished jobs are the owner’s to change, and take their pictures along', async () => {
+  const { ann, bob, upload, employ } = await office()
+  const add = async (type: string, more: object) => (await ann.ask('POST portfolio', { type, ...more })).data
+  const [licence, job] = [await add('license', { name: 'General contractor', number: 'GC-20481' }), await add('portfolio', { name: 'Alder Street' })]
+  expect((await ann.ask('POST portfolio', { type: 'diploma' })).status).toBe(400)
+  expect((await upload(ann, `portfolio?parentId=${job.id}`)).status).toBe(200)
+  const { data: { id: file } } = await upload(ann, `license?parentId=${licence.id}`)
+  expect((await upload(ann, `license?parentId=${job.id}`)).status).toBe(404)
+
+  employ(bob, ann)
+  const refused = ['POST portfolio', 'PUT portfolio', `DELETE portfolio/${job.id}`, `DELETE upload/${file}`, 'POST offeredservice']
+  for (const address of refused) expect((await bob.ask(address, { ...job, id: job.id })).status, address).toBe(403)
+  expect((await upload(bob, `portfolio?parentId=${job.id}`)).status).toBe(403)
+
+  expect((await ann.ask('PUT portfolio', { ...licence, number: 'GC-7' })).data).toMatchObject({ number: 'GC-7', images: [{ imageId: file }] })
+  expect((await ann.ask('GET showroom/1')).data).toMatchObject({
+    licenses: [{ id: licence.id, name: 'General contractor', number: 'GC-7', images: [{ imageId: file, fileName: 'licence.pdf' }] }],
+    portfolios: [{ id: job.id, name: 'Alder Street', images: [{ fileName: 'licence.pdf' }] }],
+  })
+  await ann.ask(`DELETE portfolio/${licence.id}`)
+  expect((await ann.ask(`DELETE upload/${file}`)).status).toBe(404)
+  expect((await ann.ask('GET showroom/1')).data).toMatchObject({ licenses: [], portfolios: [{ images: [{}] }] })
+})
+
+test('what a visitor writes into the form of a published business arrives as a lead, with whom to call', async () => {
+  const { ann, guest, ask, mails } = await office()
+  const { leadsForm } = (await ann.ask('GET showroomsettings')).data
+  expect((await ask(`GET projecthistory/${leadsForm}`)).data).toEqual({})
+  const { data: form } = await ask(`GET quaform/${leadsForm}`, undefined, { 'accept-language': 'fr' })
+  const answers: Record<string, Partial<FormElement>> = {
+    name: { value: 'Dora Lind' }, email: { value: 'dora@example.com' }, phone: { value: '613 555-0142' },
+    address: { addressLine1: '4 Elm Street', city: 'Ottawa' }, message: { value: 'Repeindre' },
+  }
+  for (const element of form.design.children as FormElement[]) Object.assign(element, answers[element.propName!])
+  expect(form.design.children[0]).toMatchObject({ __type: ElementType.Text, name: 'Nom' })
+
+  const visitor = await guest()
+  const { data: client } = await visitor.ask('POST client', { isFrozen: true })
+  const { data: request } = await visitor.ask('POST project', { typeId: 40, name: form.design.name, clientId: client.id })
+  expect((await visitor.ask(`POST projectmerge/${request.id}`, { design: { __type: 1, children: [form.design] } })).status).toBe(200)
+  const send = () => visitor.ask('POST request', { projectId: request.id, clientId: client.id, autoBid: true, requests: [{ businessId: 1 }] })
+  expect((await send()).status).toBe(400)
+  await ann.ask('PUT showroomsettings', { published: true })
+  expect((await send()).status).toBe(200)
+
+  const [lead] = (await ann.ask('GET leads')).data.all.items
+  expect(lead).toMatchObject({ name: 'Demande de contact' })
+  const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
+  expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
+    .toMatchObject({ name: 'Dora Lind', email: 'dora@example.com', tel1: '613 555-0142', city: 'Ottawa' })
+  expect(mails()).toEqual([expect.stringContaining('To: ann@example.com')])
+})

@@ -1,0 +1,25 @@
+import { ProjectType } from '../../model/documents/projectType'
+import { ElementActionType, ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
+import { newForm } from '../../model/forms/templateDesign'
+import { say, type Language } from '../core/texts'
+
+const { Text, Address, Action } = ElementType
+const [longText, emailText] = [1, 2]
+
+/** By which visitors write to a business, until a house names a template of its own. */
+export function contactForm(language: Language) {
+  // Whoever reads the answers finds name and phone by these names, in any language.
+  const ask = (propName: string, name: string, more: Partial<FormElement> = {}): FormElement =>
+    ({ id: 0, __type: Text, propName, customPropName: true, name, visible: true, ...more })
+  const questions = [
+    ask('name', say(language, 'yourName'), { mandatory: true }),
+    ask('email', say(language, 'email'), { mandatory: true, format: emailText }),
+    ask('phone', say(language, 'phone')),
+    ask('address', say(language, 'address'), { __type: Address }),
+    ask('message', say(language, 'yourWish'), { mandatory: true, format: longText }),
+    ask('send', say(language, 'send'), { __type: Action, action: ElementActionType.SendBidRequest }),
+  ]
+  const design = { ...newForm(questions.map((question, order) => ({ ...question, order }))), id: 0, name: say(language, 'contactRequest') }
+  return { typeId: ProjectType.Form, items: [], tax: {}, design }
+}
