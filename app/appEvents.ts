@@ -77,6 +77,7 @@ export function answerEvents() {
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))
   on('ask-log-out', loadThen(() => import('./auth/logOut'), ({ confirmLogOut }) => confirmLogOut()))
   on('show-business-wizard', loadThen(() => import('./business/showBusinessWizard'), (module, options) => { module.showBusinessWizard(options) }))
+  on('show-business-selector', loadThen(() => import('./business/activateBusiness'), ({ showBusinessSelector }) => { showBusinessSelector() }))
   on('select-product', loadThen(() => import('./products/selectProduct'), ({ selectProduct }, request) => selectProduct(request)))
   on('show-template', loadThen(() => import('./templates/showTemplate'),
     ({ showTemplate }, { answer, ...request }) => { showTemplate(request).then(answer) }))

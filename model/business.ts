@@ -9,7 +9,7 @@ export const businessSettings = record({
   addressLine1: text(512), addressLine2: text(512), city: text(255), state: text(128), zipCode: text(32), country: text(64),
   latitude: optionalNumber, longitude: optionalNumber, tel1: text(32), tel2: text(32), email: text(512), website: text(8000),
   about: text(65_536), bio: text(65_536),
-  published: flag, publishedOnDirectory: flag,
+  published: flag, publishedOnDirectory: flag, dateOfEstablishment: text(32),
   payPalPaymentAllowed: flag, merchantEmail: text(512), merchantId: text(128), merchantPhone: text(32), merchantCurrency: text(8),
   stripePaymentAllowed: flag, stripeUserId: text(128),
   /** Bank transactions are fetched every day. */

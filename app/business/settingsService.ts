@@ -4,10 +4,18 @@ import { http } from '../core/http/http'
 
 export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean, role?: TeamRole }
 
-/** The own business. */
+interface SavingFlags {
+  /** One more business, whatever the page works in. */
+  createNew?: boolean
+  editOnly?: boolean
+  requestKey?: string
+}
+
+/** The businesses of the user. */
 export const settingsService = {
-  /** Without an id while it is not described. */
-  getSettings: () => http.get<OwnBusiness>('showroomsettings'),
-  /** Changes the fields that come along. */
-  setSettings: (settings: BusinessSettings) => http.put<OwnBusiness>('showroomsettings', settings),
+  /** The one in which the page works, unless another is named; without an id while it is not described. */
+  getSettings: (businessId?: number | null) => http.get<OwnBusiness>(businessId ? `showroomsettings/${businessId}` : 'showroomsettings'),
+  /** Changes the fields that come along, of the business that they name. */
+  setSettings: (settings: OwnBusiness, flags?: SavingFlags) => http.put<OwnBusiness>('showroomsettings', settings, flags),
+  deleteSettings: (businessId: number) => http.delete(`showroomsettings/${businessId}`),
 }

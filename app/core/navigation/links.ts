@@ -8,5 +8,8 @@ export function safeLink(address: string | null | undefined): string | undefined
   return scheme === undefined || schemes.includes(scheme.toLowerCase()) ? address : undefined
 }
 
+/** The address of a website as its owner wrote it, often without a scheme: www.roy.example */
+export const siteAddress = (website: string | null | undefined) => (!website || /^https?:/i.test(website) ? website : `https://${website}`)
+
 /** One of the application's own pictures. */
 export const asset = (path: string) => `/assets/${path}`

@@ -1,0 +1,35 @@
+import type { Showroom } from '../../model/business'
+import { getUserProfile } from '../core/user/profile'
+import { profileService } from './profileService'
+import { showroomService } from './showroomService'
+
+export interface UserBusiness extends Showroom {
+  id: number
+  address: string
+  /** The page works in it. */
+  active: boolean
+}
+
+const inOrder = (one: UserBusiness, other: UserBusiness) => {
+  if (!one.name !== !other.name) return one.name ? -1 : 1
+  return one.name === other.name ? one.id - other.id : one.name! < other.name! ? -1 : 1
+}
+
+/** The businesses with these ids, by name. One that can't be read is left out, as long as others can. */
+async function businessesOf(ids: (number | string)[]) {
+  const answers = await Promise.allSettled(ids.map((id) => showroomService.getShowroom(Number(id))))
+  const found = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value?.id ? [answer.value] : []))
+  const [first] = answers
+  if (!found.length && first?.status === 'rejected') throw first.reason
+  const { businessId } = getUserProfile()
+  return found.map((business): UserBusiness => ({
+    ...business, id: business.id!, active: String(business.id) === String(businessId),
+    address: [business.addressLine1, business.city].filter(Boolean).join(', '),
+  })).sort(inOrder)
+}
+
+/** Those among which the user can switch. */
+export const selectableBusinesses = () => businessesOf(getUserProfile().businessIds ?? [])
+
+/** All to which the user belongs. */
+export const allUserBusinesses = async () => businessesOf((await profileService.getUserBusinesses()).businesses?.map(({ id }) => id) ?? [])
