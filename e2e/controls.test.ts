@@ -16,6 +16,19 @@ async function barriersIn(page: Page, rules = {}) {
   return violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
 }
 
+/** The same for several screens, by their paths. */
+async function barriersOf(page: Page, paths: string[]) {
+  const barriers: Record<string, string[]> = {}
+  for (const path of paths) {
+    await page.goto(`/${path}`)
+    await page.locator('main h1').waitFor()
+    await page.waitForLoadState('networkidle')
+    const found = await barriersIn(page)
+    if (found.length) barriers[path] = found
+  }
+  return barriers
+}
+
 test('every control can be read and used by everybody', async () => {
   const page = await open('/controls.html')
   const barriers = new Set<string>()
@@ -42,19 +55,15 @@ test('everybody can use the screens of days, money and ways', async () => {
     ask('POST', 'mileage', { date, distance: 12 }),
   ])
   const page = await openIn(await member(phone, { email }))
-  const barriers: Record<string, string[]> = {}
-  for (const path of [
+  expect(await barriersOf(page, [
     'agenda', 'timesheet', 'transactions', `expense/${expense.id}`, `income/${income.id}`, 'mileages', `mileage/${mileage.id}`,
     'reports/graph', 'reports/transactions', 'reports/detailed', 'reports/balance',
-  ]) {
-    await page.goto(`/${path}`)
-    await page.locator('main h1').waitFor()
-    await page.waitForLoadState('networkidle')
-    const found = await barriersIn(page)
-    if (found.length) barriers[path] = found
-  }
-  expect(barriers).toEqual({})
+  ])).toEqual({})
 }, 120_000)
+
+test('everybody can use the pages for visitors', async () => {
+  expect(await barriersOf(await open('/', phone), ['bestapp/x', 'policy', 'termsofuse', 'wish', 'survey-result'])).toEqual({})
+})
 
 test('a menu works without a mouse', async () => {
   const page = await open('/controls.html?only=PopupMenu')

@@ -1,0 +1,28 @@
+import { computed, reactive, ref } from 'vue'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { addressParams } from '../core/navigation/addressParams'
+import { navigateBack } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { createOnce } from '../core/records/createOnce'
+import type { TextKey } from '../core/texts/texts'
+import { wishService } from './wishService'
+
+/** A page that takes one text and leads back once it is sent. With `named`, the text begins with what the address says it is about. */
+export function wishController({ title, named }: { title: TextKey, named?: boolean }) {
+  const back = useScreen({ title, back: () => navigateBack() })
+  const { meta = '' } = addressParams()
+  const once = createOnce()
+  const text = ref('')
+
+  async function send() {
+    const body = named ? meta + text.value : text.value
+    try {
+      await underWait(() => once((requestKey) => wishService.postWish({ body }, requestKey), body))
+      back()
+    } catch (failure) {
+      showError(failure, { retry: send })
+    }
+  }
+  return reactive({ text, back, send, canSend: computed(() => !!text.value.trim()) })
+}

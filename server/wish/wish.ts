@@ -1,0 +1,20 @@
+import * as v from 'valibot'
+import { attempts } from '../core/attempts'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { userName } from '../core/members'
+import { sendMail } from '../core/outbox'
+import { check, Refusal } from '../core/refusal'
+
+/** What somebody wishes for or has to say goes as a mail to those who help. */
+export function wish({ route, db, settings }: House) {
+  const wishes = attempts()
+
+  route('POST wish', 'anyone', ({ caller, who, body }) => {
+    if (!settings.supportEmail) throw new Refusal(400, 'noSupport')
+    wishes.count(who, 10)
+    const { body: text } = check(v.object({ body: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(16_384)) }), body)
+    const replyTo = caller && db.get<{ email: string | null }>(sql`select email from user where id = ${caller.user}`)?.email
+    sendMail(settings.data, { to: settings.supportEmail, from: (caller && userName(db, caller.user)) || undefined, replyTo, subject: 'Feedback', text })
+  })
+}
