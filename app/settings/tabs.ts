@@ -5,14 +5,49 @@ import { getUserProfile } from '../core/user/profile'
 
 const seesAccounts = () => isVisible(getUserProfile().accounts)
 
-/** The pages of the settings, in their order; each is shown as soon as its view exists: bank-accounts/ is BankAccountsTab.vue. */
-export const tabs: { name: string, label: TextKey, visible?: () => boolean }[] = [
-  { name: 'team', label: 'SETTINGS.TEAM' },
-  { name: 'payment', label: 'SETTINGS.PAYMENTACCOUNT' },
-  { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!(settings.bankScript || settings.demoBank) },
-  { name: 'calendar', label: 'SETTINGS.CALENDAR' },
-  { name: 'bank-accounts', label: 'SETTINGS.ACCOUNTS', visible: seesAccounts },
-  { name: 'categories', label: 'SETTINGS.TRANSCAT' },
-  { name: 'openhours', label: 'SETTINGS.OPENHOURS' },
-  { name: 'timeoff', label: 'SETTINGS.TIMEOFF' },
+interface Tab {
+  name: string
+  label: TextKey
+  visible?: () => boolean
+  /** Opens without an account, too. */
+  forGuests?: boolean
+}
+
+/** The pages of the settings, as their menu groups them; each is shown as soon as its view exists: bank-accounts is BankAccountsTab.vue. */
+export const tabs: Tab[][] = [
+  [
+    { name: 'business', label: 'SETTINGS.BUSINESSINFO' },
+    { name: 'user', label: 'SETTINGS.USERINFO' },
+    { name: 'profile', label: 'SETTINGS.PROFILE' },
+    { name: 'team', label: 'SETTINGS.TEAM' },
+  ],
+  [
+    { name: 'template', label: 'SETTINGS.STYLE' },
+    { name: 'tax', label: 'SETTINGS.TAX' },
+    { name: 'units', label: 'SETTINGS.UNITS' },
+    { name: 'contracts', label: 'SETTINGS.CONTRACTS' },
+  ],
+  [
+    { name: 'payment', label: 'SETTINGS.PAYMENTACCOUNT' },
+    { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!(settings.bankScript || settings.demoBank) },
+    { name: 'quickbooks', label: 'SETTINGS.QUICKBOOKS', forGuests: true },
+    { name: 'calendar', label: 'SETTINGS.CALENDAR' },
+    { name: 'bank-accounts', label: 'SETTINGS.ACCOUNTS', visible: seesAccounts },
+    { name: 'categories', label: 'SETTINGS.TRANSCAT' },
+  ],
+  [
+    { name: 'location', label: 'SETTINGS.LOCATION' },
+    { name: 'providers', label: 'SETTINGS.PROVIDERS' },
+  ],
+  [
+    { name: 'openhours', label: 'SETTINGS.OPENHOURS' },
+    { name: 'timeoff', label: 'SETTINGS.TIMEOFF' },
+    { name: 'leads', label: 'SETTINGS.LEADS' },
+    { name: 'export', label: 'SETTINGS.IMPORTEXPORT', visible: () => isVisible(getUserProfile().reports) },
+  ],
+  [
+    { name: 'language', label: 'SETTINGS.LANGUAGE', forGuests: true },
+    { name: 'account', label: 'SETTINGS.ACCOUNT' },
+  ],
+  [{ name: 'advanced', label: 'SETTINGS.ADVANCED', forGuests: true }],
 ]
