@@ -9,7 +9,7 @@ await build({
   build: {
     ssr: true, outDir: `${folder}/server`, emptyOutDir: true, target: 'node20', minify: false,
     // What runs in a thread of its own begins with its own file.
-    rolldownOptions: { input: ['server/main.ts', 'server/templates/scriptWorker.js', 'server/transactions/receiptWorker.js'] },
+    rolldownOptions: { input: ['server/main.ts', 'server/templates/scriptWorker.js', 'server/transactions/receiptWorker.js', 'server/exchange/fileWorker.js'] },
   },
 })
 await import('./frame.js')

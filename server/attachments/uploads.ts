@@ -51,7 +51,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   route('POST upload/:type', 'user', async (ask) => {
     const { params: { type }, query: { parentId, refId, sourceUploadId, uploadKey }, caller } = ask
     const { id: record, workspace = caller.workspace } = uploads.holderOf(type).find(ask, parentId ?? refId ?? '')
-    const { arrivals, comment } = sourceUploadId ? link(ask, sourceUploadId) : await receive(ask)
+    const { arrivals, comment, about } = sourceUploadId ? link(ask, sourceUploadId) : await receive(ask)
     return () => {
       // Whoever did not hear that their files had arrived sends them again.
       const known = uploadKey ? db.all<Entry>(sql`
@@ -59,7 +59,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
       if (known.length) {
         // What is left when the server ends meanwhile goes at its next start.
         for (const { file } of arrivals) drop(file).catch(() => {})
-        return answer(known)
+        return { ...answer(known), ...about }
       }
       const entries = arrivals.map(({ fileName, ext }) => ({ id: newKey(), fileName, ext }))
       // The first upload of a form's question names the group of all that follow.
@@ -70,7 +70,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
           uploadKey)
         values (${entries[i].id}, ${workspace}, ${caller.user}, ${kindOf(type)}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
           ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
-      return answer(entries)
+      return { ...answer(entries), ...about }
     }
   })
   const answer = (entries: Entry[]) => ({ ...entries[0], ...entries.length > 1 && { uploads: entries } })
@@ -80,11 +80,12 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     const source = db.get<Arrival>(sql`
       select file, fileName, ext, takenOn, latitude, longitude from upload where id = ${id} and file is not null`)
     if (!source) throw notFound()
-    return { arrivals: [source], ...check(remark, body) }
+    return { arrivals: [source], about: {}, ...check(remark, body) }
   }
 
   /** Takes all files of a request or none. */
-  async function receive({ request, query, params, caller }: MemberAsk) {
+  async function receive(ask: MemberAsk) {
+    const { request, query, params, caller } = ask
     const arrivals: Arrival[] = []
     let comment: unknown
     try {
@@ -99,7 +100,8 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
       }
       if (!arrivals.length) throw new Refusal(400, 'invalid', 'file')
       for (const arrival of arrivals) await look(arrival, query.convert === '1' || kindOf(params.type) === 'productpic')
-      return { arrivals, ...check(remark, { comment }) }
+      const about = await uploads.holderOf(params.type).describe?.(ask, join(folder, String(arrivals[0].file), 'original'))
+      return { arrivals, about, ...check(remark, { comment }) }
     } catch (failure) {
       for (const { file } of arrivals) await drop(file)
       // What is still on its way would stand before the next request of this connection.

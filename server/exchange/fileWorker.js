@@ -41,7 +41,6 @@ const cellOf = (text) => text.trim().replace(/^'(?=[=+\-@])/, '')
 function read({ path, most }) {
   const bytes = readFileSync(path)
   const text = textOf(bytes)
-  // eslint-disable-next-line no-control-regex
   if (!text.trim() || /[\0-\x08\x0e-\x1f]/.test(text)) throw new Fault('noList')
   const delimiter = separatorOf(text)
   try {

@@ -50,8 +50,9 @@ async function answerOf<Answer>(path: string, language: Language, wish: object) 
 export const firstLines = async (path: string, language: Language) =>
   (await answerOf<{ lines: string[][] }>(path, language, { most: 10 })).answer.lines
 
+interface Wish { language: Language, columns: Column[], header?: boolean | null }
 /** All lines, once each of them has been read. `file` is the same for the same content. */
-export async function readList(path: string, { language, columns, header }: { language: Language, columns: Column[], header?: boolean | null }) {
+export async function readList(path: string, { language, columns, header }: Wish) {
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
     columns, header, isEnglish: language === 'en',
   })

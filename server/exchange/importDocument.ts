@@ -1,0 +1,65 @@
+import { ImportColumn } from '../../model/exchange'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import type { ProjectType } from '../../model/documents/projectType'
+import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { ElementType } from '../../model/forms/elementType'
+import { addElement, newDesign, validateUniqueName } from '../../model/forms/elementTree'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import type { MemberAsk } from '../core/route'
+import { differs } from '../documents/documentStore'
+import { makeDocument } from '../documents/newDocument'
+import type { Cells } from './lists'
+
+const lineOf = ({ [ImportColumn.Name]: name, [ImportColumn.Quantity]: quantity, [ImportColumn.Price]: price }: Cells) =>
+  ({ customName: name, customQuantity: quantity ?? 1, inputQuantity: quantity ?? 1, customPrice: price }) as ShoppingItem
+const sectionOf = ({ [ImportColumn.ElementName]: name }: Cells) => String(name ?? '')
+
+/** What the last import said, and the lines that it made of that. */
+interface Former { rows: Cells[], ids: number[] }
+
+/** All lines of a file are one estimate or invoice. While it is a draft, another import changes what differs from the last one. */
+export function importDocument(house: House, ask: MemberAsk, { typeId, file, rows }: { typeId: ProjectType, file: string, rows: Cells[] }) {
+  const { db, documents } = house
+  const { lines } = documents
+  const { workspace, user } = ask.caller
+  const place = `${typeId} ${file}`
+  const known = db.get<{ record: number, fields: string }>(sql`
+    select record, fields from imported where workspace = ${workspace} and kind = 'project' and line = ${place} order by record desc`)
+  const stored = documents.get(known?.record)
+  const before = stored && stored.status !== ProjectStatus.Deleted ? stored : undefined
+  const former: Former = before ? JSON.parse(known!.fields) : { rows: [], ids: [] }
+  if (before && (documents.isLocked(before) || before.status !== ProjectStatus.Draft || !differs(former.rows, rows))) return
+
+  const { id } = before ? documents.own(ask, before.id) : { id: makeDocument(house, ask, { typeId, items: [] }) }
+  const elements = sections(id, [...new Set(rows.map(sectionOf))].filter(Boolean))
+  const ids = rows.map((row, i) => {
+    const [old, last] = [lines.get(id, former.ids[i]), former.rows[i]]
+    // Somebody has removed it since.
+    if (last && !old) return 0
+    const next = lineOf(row)
+    const changed = Object.entries(next).filter(([field, value]) => !last || differs(lineOf(last)[field as keyof ShoppingItem], value))
+    const moved = !last || sectionOf(last) !== sectionOf(row) ? elements.get(sectionOf(row)) ?? { elementId: null, groupName: null } : {}
+    const line = { ...old, ...Object.fromEntries(changed), ...moved }
+    if (old) return lines.put(id, { ...old, ...line }).id
+    return lines.add(id, { typeId: ItemType.Item, custom: ShoppingItemOp.Add, ...line }, lines.end(id)).id
+  })
+  lines.count(id, documents.get(id)!)
+  db.run(sql`insert or replace into imported (kind, record, workspace, user, line, fields)
+    values ('project', ${id}, ${workspace}, ${user}, ${place}, ${{ rows, ids }})`)
+
+  /** By their names, each with the line that heads it. */
+  function sections(id: number, names: string[]) {
+    const { design = newDesign() } = documents.get(id)!
+    const fresh = names.filter((name) => !design!.children?.some((element) => element.name === name))
+    for (const name of fresh) addElement(design!, { __type: ElementType.Section, name: validateUniqueName(design!, name) })
+    const all = fresh.length ? documents.put(id, { design }).design!.children! : design?.children ?? []
+    const made = all.slice(all.length - fresh.length)
+    return new Map(names.map((name) => {
+      const element = fresh.includes(name) ? made[fresh.indexOf(name)] : all.find((one) => one.name === name)!
+      const place = { elementId: element.id, groupName: element.name, itemSubGroupLevels: [2000 + ElementType.Section] }
+      if (made.includes(element)) lines.add(id, { ...place, productId: 0, typeId: ItemType.Element }, lines.end(id))
+      return [name, place]
+    }))
+  }
+}

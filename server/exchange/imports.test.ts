@@ -1,0 +1,141 @@
+import { expect, test } from 'vitest'
+import { AccessRight } from '../../model/accessRights'
+import { ImportColumn, type ImportKind, type ImportPreview } from '../../model/exchange'
+import { testHouse } from '../testHouse'
+
+const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
+const { Tel1, City, Comment, ContactName, Email, Desc, Shelfcode } = ImportColumn
+const latin = (text: string) => Buffer.from(text, 'latin1')
+
+/** Somebody who imports files: `take` matches the columns of one that was uploaded. */
+async function importer(options = {}) {
+  const server = await testHouse({ port: 0, ...options })
+  const ann = await server.person('ann@example.com')
+
+  async function upload(content: string | Buffer, who = ann) {
+    const form = new FormData()
+    form.append('file', new Blob([content as BlobPart]), 'list.csv')
+    const answer = await fetch(`${server.url}/vostrand/api/upload/productlist?preview=1`, {
+      method: 'POST', body: form, headers: { authorization: `Bearer ${who.info.access_token}` },
+    })
+    return { status: answer.status, data: await answer.json() as ImportPreview & { errorMsg?: string } }
+  }
+  const take = (id: number, importType: ImportKind, types: number[], more = {}, who = ann) => who.ask(`POST import/${id}`, {
+    importType, accessRight: 1, sep: ',', header: true, cols: types.map((type, pos) => ({ pos, type })), ...more,
+  })
+  async function bring(content: string | Buffer, importType: ImportKind, types: number[], who = ann) {
+    const arrival = await upload(content, who)
+    return arrival.status === 200 ? take(arrival.data.id, importType, types, {}, who) : arrival
+  }
+  const clients = async () => (await ann.ask('GET clients')).data.all.items as Record<string, unknown>[]
+  const items = async () => (await ann.ask('POST product', { search: '' })).data.items as { label: string, description?: string, value: Record<string, unknown> }[]
+  return { ...server, ann, upload, take, bring, clients, items }
+}
+
+test('a French list is read with its accents; a corrected number stays, what differs is written, nobody stands twice', async () => {
+  const { ann, upload, take, bring, clients } = await importer()
+  const types = [UniqueId, Name, City, Tel1, Comment, ContactName]
+  const file = latin('Code;Nom;Ville;Téléphone;Note;Contact\r\nC-1;Élodie Keller;Laval;450 555-0110;Sonnez deux fois;Luc\r\n;"Toitures ""Roy"";\r\net fils";Québec;;;\r\n')
+  const { data: { id, type, lines } } = await upload(file)
+  expect({ type, lines }).toEqual({ type: 'productlist', lines: [
+    ['Code', 'Nom', 'Ville', 'Téléphone', 'Note', 'Contact'], ['C-1', 'Élodie Keller', 'Laval', '450 555-0110', 'Sonnez deux fois', 'Luc'],
+    ['', 'Toitures "Roy";\r\net fils', 'Québec', '', '', ''],
+  ] })
+  expect(await take(id, 'clientlist', types)).toMatchObject({ status: 200 })
+  const [elodie, roy] = await clients()
+  expect([elodie.name, elodie.city, roy.name]).toEqual(['Élodie Keller', 'Laval', 'Toitures "Roy";\r\net fils'])
+  const notes = async () => (await ann.ask(`GET comment/client/${elodie.id}`)).data.map(({ body }: { body: string }) => body)
+  const contacts = async () => (await ann.ask(`GET clients?parentClientId=${elodie.id}&typeId=1`)).data.all.items
+  expect([await notes(), (await contacts()).map(({ name }: { name: string }) => name)]).toEqual([['Sonnez deux fois'], ['Luc']])
+
+  await ann.ask(`PUT client/${elodie.id}?modified=tel1`, { tel1: '450 555-0999' })
+  await take(id, 'clientlist', types)
+  await bring(file, 'clientlist', types)
+  await bring(latin('Code;Nom;Ville;Téléphone;Note;Contact\nC-1;Élodie Keller;Montréal;450 555-0110;Sonnez;Luc'), 'clientlist', types)
+  expect(await clients()).toMatchObject([{ id: elodie.id, city: 'Montréal', tel1: '450 555-0999' }, { id: roy.id }])
+  expect([await notes(), (await contacts()).length]).toEqual([['Sonnez'], 1])
+
+  const { data: lists } = await ann.ask('GET upload/imports')
+  expect(lists).toMatchObject([{ name: 'list.csv' }, { name: 'list.csv' }, { id, name: 'list.csv' }])
+  expect((await ann.ask(`GET import/${id}`)).data).toMatchObject({ id, lines, import: { importType: 'clientlist', cols: types.map((type, pos) => ({ pos, type })) } })
+  expect((await ann.ask(`DELETE upload/${id}`)).status).toBe(200)
+  expect([(await ann.ask(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
+})
+
+test('items have prices with a decimal comma; a newer list finds them by their names, and boards of one name stay apart', async () => {
+  const { ann, bring, items } = await importer()
+  await ann.ask('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })
+  const types = [Name, Price, Desc, Shelfcode]
+  await bring('Article;Prix;Description;Code\nBoard 12" wide;1 234,50 $;Pine;A1\nBoard 12" wide;8,00;Cedar;A2\nnails;4,25;;', 'productlist', types)
+  const shown = async () => (await items()).map(({ label, description, value }) => [label, value.estimatedUnitPrice, description])
+  expect(await shown()).toEqual([['Board 12" wide', 8, 'Cedar'], ['Board 12" wide', 1234.5, 'Pine'], ['nails', 4.25, 'Galvanized']])
+  await bring('Article;Prix;Description;Code\nBoard 12" wide;1 300,00;Pine;A1\nBoard 12" wide;9,00;Cedar;A2\nScrews;2,00;;', 'productlist', types)
+  expect(await shown()).toEqual([
+    ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['nails', 4.25, 'Galvanized'], ['Screws', 2, null]])
+  const [, { value: { customItemId } }] = await items()
+  expect((await ann.ask(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
+})
+
+test('a file is one invoice with its sections, and changes it while it is a draft', async () => {
+  const { ann, upload, take } = await importer()
+  const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')
+  const draw = async () => {
+    const { data } = await ann.ask('GET invoices')
+    const { data: { items } } = await ann.ask(`GET shoppingitem?projectId=${data.all.items[0].id}`)
+    return { count: data.all.items.length, id: data.all.items[0].id, lines: items.map((line: Record<string, unknown>) =>
+      (line.productId === 0 ? line.groupName : [line.name, line.customQuantity, line.customPrice])) }
+  }
+  await take(id, 'importinvoice', [Name, ElementName, Quantity, Price])
+  const made = await draw()
+  expect(made).toMatchObject({ count: 1, lines: ['Deck', ['Boards', 3, 12.5], ['Nails', 1, 4], 'Shed', ['Paint', 2, 30]] })
+  await take(id, 'importinvoice', [Name, ElementName, 0, Price, Quantity])
+  expect(await draw()).toMatchObject({ count: 1, id: made.id, lines: ['Deck', ['Boards', 2, 12.5], ['Nails', 3, 4], 'Shed', ['Paint', 4, 30]] })
+  await ann.ask(`PUT project/${made.id}?modified=status`, { status: 1 })
+  await take(id, 'importinvoice', [Name, ElementName, Quantity, Price])
+  expect((await draw()).lines[1]).toEqual(['Boards', 2, 12.5])
+})
+
+test('transactions are expenses and incomes that wait to be validated; the wrong column for the amount is put right', async () => {
+  const { ann, upload, take } = await importer()
+  const { data: { id } } = await upload('Date,Name,Balance,Amount\n12/31/2025,Fuel,100.00,-82.10\n01/02/2026,"\'=Transfer",1350.00,1250.00')
+  const list = async () => (await ann.ask('GET transactions')).data.found.items.map((row: Record<string, unknown>) =>
+    [String(row.date).slice(0, 10), row.name, row.value ?? row.amount, row.typeId, row.validated])
+  await take(id, 'importtransactions', [Day, Name, Amount])
+  expect(await list()).toHaveLength(2)
+  await take(id, 'importtransactions', [Day, Name, 0, Amount])
+  expect(await list()).toEqual([['2026-01-02', '=Transfer', 1250, 0, false], ['2025-12-31', 'Fuel', 82.1, 1, false]])
+})
+
+test.each([
+  ['a line is broken', 'A,B,C\n1,2,3\n1,2\n,3\n', [Name], 'Line 3 can’t be read: it has 2 columns, the others have 3.'],
+  ['a quotation mark stays open', 'A,B\n1,2\n"1,2\n1,2\n', [Name], 'Line 3 can’t be read: a quotation mark isn’t closed.'],
+  ['a name is missing', 'A,B\n1,2\n\n,2\n', [Name], 'Line 4 can’t be read: “Name” is empty.'],
+  ['an amount is none', 'A,B\nx,2.50\ny,two', [Name, Price], 'Line 3 can’t be read: “two” is no amount.'],
+  ['an amount is too large', 'A,B\nx,1234567890', [Name, Price], 'Line 2 can’t be read: “1234567890” is no amount.'],
+  ['a name is too long', `A,B\n${'x'.repeat(256)},2`, [Name], 'Line 2 can’t be read: “Name” has more than 255 characters.'],
+])('nothing is imported when %s', async (_name, file, types, reason) => {
+  const { bring, items } = await importer()
+  expect(await bring(file, 'productlist', types)).toMatchObject({ status: 400, data: { errorMsg: `${reason} Nothing was imported.` } })
+  expect(await items()).toEqual([])
+})
+
+test('what is no list is sent back; a list without names of columns keeps its first line', async () => {
+  const { ann, upload, bring, clients } = await importer()
+  for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('no CSV') } })
+  expect((await ann.ask('GET upload/imports')).data).toEqual([])
+  await bring('Ann;ann@example.com\nBo;bo@example.com', 'clientlist', [Name, Email])
+  await bring(Buffer.from('\uFEFFName\tPhone\nZoë\t4505550110', 'utf16le'), 'clientlist', [Name, Tel1])
+  expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo', 'Zoë'])
+})
+
+test('members need the right to what they import, and reach nobody else’s files', async () => {
+  const { ann, person, employ, upload, take, bring } = await importer()
+  const bob = await person('bob@example.com')
+  employ(bob, ann, { items: AccessRight.ReadOnly, clients: AccessRight.UserOnly, invoices: AccessRight.Hidden })
+  const { data: { id } } = await upload('Name\nBoard')
+  expect((await take(id, 'clientlist', [Name], {}, bob)).status).toBe(404)
+  const statuses = []
+  for (const kind of ['productlist', 'clientlist', 'importinvoice'] as const) statuses.push((await bring('Name\nBoard', kind, [Name], bob)).status)
+  expect(statuses).toEqual([403, 200, 403])
+  expect([(await take(id, 'productlist', [Price])).status, (await take(id, 'projectlist' as never, [Name])).status]).toEqual([400, 400])
+})

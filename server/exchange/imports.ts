@@ -1,0 +1,102 @@
+import { join } from 'node:path'
+import { isEditable } from '../../model/accessRights'
+import { ProjectType } from '../../model/documents/projectType'
+import { ImportColumn, importLayout, isComplete, type ImportLayout, type ImportList, type ImportPreview } from '../../model/exchange'
+import { timeZoneOf } from '../auth/user'
+import { sql } from '../core/database'
+import { fewAtOnce } from '../core/fewAtOnce'
+import type { House } from '../core/house'
+import { inPortions } from '../core/inPortions'
+import { check, forbidden, notFound } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+import { importDocument } from './importDocument'
+import { importedRecords } from './importedRecords'
+import { columnsOf, keepers, rightsOf, type Cells } from './lists'
+import { firstLines, readList, type Column, type Row } from './listFile'
+
+const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
+/** So many ms a portion takes; others have as long before the next one. */
+const turn = 8
+
+/** Files from spreadsheets, and what becomes of their lines. */
+export function imports(house: House) {
+  const { route, db, uploads, settings } = house
+  db.run(sql`create table if not exists importlayout (
+    upload integer primary key references upload (id) on delete cascade, layout text not null) without rowid`)
+  db.run(sql`create index if not exists client_parent on client (parentClientId) where parentClientId is not null`)
+  db.run(sql`create index if not exists comment_client on comment (clientId) where clientId is not null`)
+  const records = importedRecords(house)
+  const oneEach = fewAtOnce(2)
+
+  uploads.heldBy('productlist', {
+    find({ caller }, _record, upload) {
+      const { items, clients } = caller.rights
+      if (!(isEditable(items) || isEditable(clients)) || (upload && upload.user !== caller.user)) throw forbidden()
+      return {}
+    },
+    async describe({ language, query }, path) {
+      const lines = await firstLines(path, language)
+      return query.preview ? { type: 'productlist', lines } : {}
+    },
+  })
+
+  /** An own file of the business that somebody works in. */
+  function fileOf({ caller, params }: MemberAsk) {
+    const upload = db.get<{ id: number, file: number }>(sql`select id, file from upload
+      where id = ${params.id} and kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace}`)
+    if (!upload) throw notFound()
+    return { id: upload.id, path: join(settings.data, 'uploads', String(upload.file), 'original') }
+  }
+
+  route('GET upload/imports', 'user', ({ caller }) => db.all<ImportList>(sql`
+    select id, fileName as name, createdOn from upload
+    where kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace} order by number desc`))
+
+  route('GET import/:id', 'user', async (ask): Promise<ImportPreview> => {
+    const { id, path } = fileOf(ask)
+    const layout = db.get<{ layout: string }>(sql`select layout from importlayout where upload = ${id}`)
+    return { id, type: 'productlist', ...layout && { import: JSON.parse(layout.layout) }, lines: await firstLines(path, ask.language) }
+  })
+
+  route('POST import/:id', 'user', async (ask) => {
+    const { id, path } = fileOf(ask)
+    const layout = check(importLayout, ask.body)
+    if (!rightsOf[layout.importType].every((section) => isEditable(ask.caller.rights[section]))) throw forbidden()
+    if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
+    await oneEach(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
+    return () => { db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`) }
+  })
+
+  /** All lines, or none. */
+  async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
+    const { importType, accessRight, header } = layout
+    const columns = columnsOf(layout)
+    const { file, portions } = await readList(path, { language: ask.language, columns, header })
+    if (importType === 'importinvoice' || importType === 'importestimate') {
+      const rows: Cells[] = []
+      for await (const lines of portions()) rows.push(...lines.map((line) => cellsOf(columns, line)))
+      const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
+      return db.transaction(() => importDocument(house, ask, { typeId, file, rows }))
+    }
+
+    const run = records.begin(ask)
+    const keep = keepers(house, ask, { run, accessRight, timeZone: timeZoneOf(db, ask.caller.user) })[importType]
+    try {
+      for await (const lines of portions()) {
+        await inPortions(db, () => {
+          const end = performance.now() + turn
+          while (lines.length && performance.now() < end) {
+            const line = lines.shift()!
+            const cells = cellsOf(columns, line)
+            keep(cells, { uniqueId: cells[ImportColumn.UniqueId] as string | null, line: `${file} ${line.line}` })
+          }
+          return lines.length > 0
+        })
+      }
+      db.transaction(run.end)
+    } catch (failure) {
+      await run.takeBack()
+      throw failure
+    }
+  }
+}

@@ -1,0 +1,134 @@
+import * as v from 'valibot'
+import { toAmount, toCents } from '../../model/cents'
+import { clientRecord, ClientStatus, ClientType } from '../../model/client'
+import { customItemRecord, ProductType } from '../../model/documents/customItem'
+import { ItemAccess } from '../../model/documents/productItem'
+import { shoppingItemRecord } from '../../model/documents/shoppingItem'
+import { importColumns, ImportColumn, type ImportKind, type ImportLayout } from '../../model/exchange'
+import { plain } from '../../model/plain'
+import { expenseRecord } from '../../model/transactions'
+import { sql } from '../core/database'
+import { momentIn } from '../core/days'
+import type { House } from '../core/house'
+import type { MemberAsk, Section } from '../core/route'
+import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
+import type { Column } from './listFile'
+
+const { Name, Price, Quantity, Date: Day, Amount, CreatedOn, SpecData, UniqueId, ElementName } = ImportColumn
+
+/** The fields that columns fill. What an item has besides its own fields is kept with it. */
+const clientFields = {
+  [Name]: 'name', [ImportColumn.AddressLine1]: 'addressLine1', [ImportColumn.AddressLine2]: 'addressLine2', [ImportColumn.City]: 'city',
+  [ImportColumn.State]: 'state', [ImportColumn.Country]: 'country', [ImportColumn.ZipCode]: 'zipCode', [ImportColumn.Tel1]: 'tel1',
+  [ImportColumn.Tel2]: 'tel2', [ImportColumn.Tel3]: 'tel3', [ImportColumn.Email]: 'email',
+} as const
+const contactFields = { [ImportColumn.ContactName]: 'name', [ImportColumn.ContactPhone]: 'tel1', [ImportColumn.ContactEmail]: 'email' } as const
+const itemFields = {
+  [Name]: 'label', [Price]: 'customItemPrice', [ImportColumn.Desc]: 'description', [ImportColumn.Shelfcode]: 'shelfcode',
+  [ImportColumn.Url]: 'url', [ImportColumn.StoreName]: 'storeName', [ImportColumn.ImageFileName]: 'imageFileName', [SpecData]: 'specData',
+  [ImportColumn.Hierarchy]: 'hierarchy', [CreatedOn]: 'createdOn',
+} as const
+
+const amounts = [Price, Quantity, Amount]
+const as = (type: ImportColumn) =>
+  (amounts.includes(type) ? 'amount' : type === Day || type === CreatedOn ? 'date' : type === SpecData ? 'json' : 'text')
+
+/** So many signs a field takes. */
+function longest(field?: v.GenericSchema) {
+  let length = field ? 0 : 8192
+  for (let step = field ? 8192 : 0; step >= 1; step /= 2) if (v.is(field!, 'x'.repeat(length + step))) length += step
+  return length
+}
+const { entries: client } = clientRecord
+const lengths: Record<ImportKind, Partial<Record<ImportColumn, v.GenericSchema>>> = {
+  clientlist: Object.fromEntries(Object.entries({ ...clientFields, ...contactFields }).map(([type, field]) => [type, client[field]])),
+  productlist: { [Name]: customItemRecord.entries.label, [ImportColumn.Desc]: customItemRecord.entries.description },
+  importtransactions: { [Name]: expenseRecord.entries.name },
+  importinvoice: { [Name]: shoppingItemRecord.entries.customName },
+  importestimate: { [Name]: shoppingItemRecord.entries.customName },
+}
+
+/** The columns of a file that a layout names, as its reader needs them. */
+export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap(({ id: type, required }): Column[] => {
+  const places = cols.filter((column) => column.type === type).map(({ pos }) => pos)
+  const isShort = type === UniqueId || type === ElementName
+  const most = amounts.includes(type) ? type === Amount ? 9_999_999.99 : 99_999_999.99 : isShort ? 255 : longest(lengths[importType][type])
+  return places.length ? [{ type, places, as: as(type), most, required }] : []
+})
+
+/** What each kind of file changes, so that members need the right to it. */
+export const rightsOf: Record<ImportKind, Section[]> = {
+  productlist: ['items'], clientlist: ['clients'], importinvoice: ['invoices'], importestimate: ['estimates'],
+  importtransactions: ['expenses', 'incomes', 'invoices'],
+}
+
+/** The cells of a line by what their columns are. One without a column is missing. */
+export type Cells = Partial<Record<ImportColumn, string | number | null>>
+const pick = (cells: Cells, fields: Partial<Record<ImportColumn, string>>): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([type]) => type in cells).map(([type, field]) => [field, cells[type as never]]))
+
+/** By which a file that went out names a client who came by no import. */
+export const ownId = (client: number) => `bildora-${client}`
+
+interface Wish { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
+
+/** Writes a line of a list: keepers(house, ask, wish).clientlist(cells, place) */
+export function keepers({ db, clients, notes }: House, { caller: { workspace, user } }: MemberAsk, { run, accessRight, timeZone }: Wish) {
+  const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
+
+  function exported(uniqueId?: string | null): Known | undefined {
+    const [last] = uniqueId?.startsWith(ownId(0).slice(0, -1)) ? clients.find(sql`workspace = ${workspace} and id = ${uniqueId.slice(8)}`) : []
+    return last && { id: last.id, last }
+  }
+  const contactOf = (client: number, name: unknown) => clients.find(sql`
+    parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name))
+  const among = <Entry extends { id: number }>(entry?: Entry) => entry && { id: entry.id, last: {} }
+
+  /** The items that lines of this file are already. */
+  const taken = new Set<number>()
+  /** The catalogue has each name once, but a file may hold several boards that differ in their description alone. */
+  function itemNamed(name: string, { uniqueId }: Place): Known | undefined {
+    const found = plain(name)
+    const ids = db.all<{ id: number }>(sql`select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
+      and (found = ${found} or (found > ${`${found}\n`} and found < ${`${found}\v`})) and not exists (
+        select 1 from imported where kind = 'item' and record = item.id and uniqueId <> ${uniqueId}) order by id`)
+    return among(ids.find(({ id }) => !taken.has(id)))
+  }
+
+  return {
+    clientlist(cells: Cells, place: Place) {
+      const id = run.keep('client', place, pick(cells, clientFields), { fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) })
+      const contact = pick(cells, contactFields)
+      if (Object.values(contact).some(Boolean)) {
+        run.keep('client', { line: `contact of ${id}` }, contact, {
+          fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => among(contactOf(id, contact.name)),
+        })
+      }
+      const msg = cells[ImportColumn.Comment]
+      if (msg) {
+        run.keep('comment', { line: `comment on ${id}` }, { msg }, {
+          fresh: { clientId: id, createdOn: new Date().toISOString() },
+          known: () => among(notes.find(sql`clientId = ${id} and data ->> 'msg' = ${msg}`).at(0)),
+        })
+      }
+    },
+
+    productlist(cells: Cells, place: Place) {
+      const fields = { ...pick(cells, itemFields), accessRight, ...CreatedOn in cells && { createdOn: dateOf(cells[CreatedOn]) } }
+      taken.add(run.keep('item', place, fields, {
+        fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => itemNamed(String(cells[Name]), place),
+      }))
+    },
+
+    /** Below 0 is what was spent. Nothing of it counts before somebody has confirmed it, as what a bank has booked. */
+    importtransactions({ [Name]: name, [Day]: day, [Amount]: amount }: Cells, place: Place) {
+      const cents = toCents(Number(amount))
+      const date = dateOf(day)
+      const [kind, other]: KindName[] = cents < 0 ? ['expense', 'payment'] : ['payment', 'expense']
+      // Another column may have been taken for the amount before.
+      if (!run.replace(other, place)) return
+      if (cents >= 0) run.keep(kind, place, { name, paidOn: date, charged: cents })
+      else run.keep(kind, place, { name, date, value: toAmount(-cents) }, { fresh: { paymentType: 'debit', validated: false } })
+    },
+  }
+}
