@@ -35,6 +35,8 @@ export interface UserInfo {
   latitude?: number
   longitude?: number
   preferredStoreId?: number
+  /** The account was to be deleted, until this sign-in. */
+  accountKept?: boolean
   /** The lowest version of the application that the server accepts: major.minor */
   minVersion?: string
 }

@@ -7,6 +7,15 @@ import { sql, type Database, type Sql } from '../core/database'
 import { hasRoom } from '../core/diskRoom'
 import { Refusal } from '../core/refusal'
 
+const unused = sql`not exists (select 1 from upload where file = file.id)`
+
+/** Removes a file that no upload shows any longer. */
+export async function dropFile(db: Database, folder: string, file: number) {
+  if (!db.get(sql`select id from file where id = ${file} and ${unused}`)) return
+  await rm(join(folder, String(file)), { recursive: true, force: true })
+  db.run(sql`delete from file where id = ${file}`)
+}
+
 const mostOfGuest = 500_000_000
 /** Bytes after which an arriving file is measured again. */
 const step = 1_000_000
@@ -17,7 +26,6 @@ const step = 1_000_000
  */
 export function files(db: Database, folder: string) {
   mkdirSync(folder, { recursive: true })
-  const unused = sql`not exists (select 1 from upload where file = file.id)`
   const left = db.all<{ id: number }>(sql`select id from file where ${unused}`)
   for (const { id } of left) rmSync(join(folder, String(id)), { recursive: true, force: true })
   // A backup that was brought back doesn't know the newest folders: a row that is there for a moment keeps their numbers from new files.
@@ -25,12 +33,7 @@ export function files(db: Database, folder: string) {
   db.run(sql`insert or ignore into file (id) values (${last})`)
   db.run(sql`delete from file where ${unused}`)
 
-  /** Removes a file that no upload shows any longer. */
-  async function drop(file: number) {
-    if (!db.get(sql`select id from file where id = ${file} and ${unused}`)) return
-    await rm(join(folder, String(file)), { recursive: true, force: true })
-    db.run(sql`delete from file where id = ${file}`)
-  }
+  const drop = (file: number) => dropFile(db, folder, file)
 
   /**
    * Does not wait for the disk, which would hold up all others while it writes photos. When the row is lost with the power, the next

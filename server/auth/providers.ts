@@ -22,6 +22,11 @@ export function providers(house: House) {
   route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name: name }] : []))
   if (!settings.demoProvider) return
 
+  // By the address of the first sign-in there: that of the account may change.
+  db.run(sql`create table if not exists entry (
+    provider text not null, email text not null collate nocase, user integer not null references user, primary key (provider, email))`)
+  db.run(sql`insert or ignore into entry select provider, email, id from user where provider is not null and id not in (select user from entry)`)
+
   route('GET Account/ExternalLogin', 'public', ({ query, language, request }, reply) => {
     wayBack(query.redirect_uri, request)
     return showPage(reply, language, name, html`
@@ -34,13 +39,19 @@ export function providers(house: House) {
   route('POST Account/ExternalLogin', 'public', ({ query, body, language, request }, reply) => {
     const { email } = check(v.object({ email: v.string() }), body)
     const back = wayBack(query.redirect_uri, request)
-    const known = db.get<{ id: number, provider: string | null }>(sql`select id, provider from user where email = ${email}`)
-    // The address proves nothing about an account with a password.
-    const fault = !emailValidator.isValid(email) ? 'badEmail' : known && known.provider !== name ? 'emailTaken' : undefined
+    const known = db.get<{ user: number, email: string | null }>(sql`
+      select user, user.email from entry join user on user.id = user where entry.provider = ${name} and entry.email = ${email}`)
+    // The address proves nothing about an account that was made otherwise.
+    const isTaken = !known && db.get(sql`select id from user where email = ${email}`)
+    const fault = !emailValidator.isValid(email) ? 'badEmail' : isTaken ? 'emailTaken' : undefined
     if (fault) return reply.redirect(`/login-error?error=${encodeURIComponent(say(language, fault))}`, 303)
-    const user = known?.id ?? addUser(db)
-    if (!known) db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${name} where id = ${user}`)
-    showAddress(house, user)
+    const user = known?.user ?? addUser(db)
+    if (!known) {
+      db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${name} where id = ${user}`)
+      db.run(sql`insert into entry values (${name}, ${email}, ${user})`)
+    }
+    // What the provider knows says nothing about an address that was chosen here.
+    if (!known || known.email?.toLowerCase() === email.toLowerCase()) showAddress(house, user)
     back.hash = `access_token=${issueToken(db, user, 'entry', settings.accessSeconds)}&token_type=bearer&expires_in=${settings.accessSeconds}`
     return reply.redirect(back.href, 303)
   })

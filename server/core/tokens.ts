@@ -30,6 +30,12 @@ export function endSignIn(db: Database, refresh: string) {
   db.run(sql`delete from token where hash = ${hashOf(refresh)} or refresh = ${hashOf(refresh)}`)
 }
 
+/** Ends all sign-ins of somebody, and what else their tokens open; but for the one to which an access token belongs. */
+export function endAllSignIns(db: Database, user: number, except = '') {
+  const own = db.get<{ refresh: string | null }>(sql`select refresh from token where hash = ${hashOf(except)}`)?.refresh
+  db.run(sql`delete from token where user = ${user} and hash not in (${hashOf(except)}, ${own ?? ''}) and ifnull(refresh <> ${own}, 1)`)
+}
+
 /** Whose token it is, while it is valid. */
 export function readToken(db: Database, token: string, purpose: Purpose) {
   return db.get<{ user: number }>(

@@ -1,0 +1,69 @@
+import * as v from 'valibot'
+import { emailFault, passwordFault, typed } from './accounts'
+import { leavingTable } from './leaving'
+import { attempts } from '../core/attempts'
+import { bearerOf } from '../core/callers'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { hashPassword, isPassword } from '../core/passwords'
+import { check, Refusal } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+import { say, type TextKey } from '../core/texts'
+import { endAllSignIns } from '../core/tokens'
+import { userInfo } from './user'
+
+const passwords = v.object({ OldPassword: typed, NewPassword: typed, ConfirmPassword: typed })
+
+/** What users change about their own account. */
+export function ownAccount(house: House) {
+  const { route, db, settings } = house
+  const tries = attempts()
+  leavingTable(db)
+
+  /** Whoever finds the screen of somebody else open must not take over the account. */
+  async function isOwnPassword({ caller, who }: MemberAsk, password: string) {
+    tries.count(who, 10)
+    const stored = db.get<{ password: string | null }>(sql`select password from user where id = ${caller.user}`)?.password
+    if (!await isPassword(who, password, stored)) return false
+    tries.forget(who)
+    return true
+  }
+
+  route('POST Account/ChangePassword', 'account', async (ask) => {
+    const { caller, who, language, request } = ask
+    const { OldPassword, NewPassword, ConfirmPassword } = check(passwords, ask.body)
+    const refuse = (field: string, fault: TextKey) =>
+      new Refusal(400, fault, undefined, { ModelState: { [`model.${field}`]: [say(language, fault)] } })
+    const fault = passwordFault(NewPassword)
+    if (fault) throw refuse('NewPassword', fault)
+    if (NewPassword !== ConfirmPassword) throw refuse('ConfirmPassword', 'badPasswords')
+    if (!await isOwnPassword(ask, OldPassword)) throw refuse('OldPassword', 'wrongCurrentPassword')
+    const hash = await hashPassword(who, NewPassword, settings.passwordCost)
+    return () => {
+      db.run(sql`update user set password = ${hash} where id = ${caller.user}`)
+      endAllSignIns(db, caller.user, bearerOf(request.headers))
+    }
+  })
+
+  route('POST Account/ChangeEmail', 'account', async (ask) => {
+    const { user } = ask.caller
+    const { Email, Password } = check(v.object({ Email: typed, Password: typed }), ask.body)
+    const email = Email.trim()
+    const { provider } = db.get<{ provider: string | null }>(sql`select provider from user where id = ${user}`)!
+    // Who comes by another provider has no password here.
+    if (!provider && !await isOwnPassword(ask, Password)) throw new Refusal(400, 'wrongCurrentPassword')
+    return () => {
+      const fault = emailFault(house, email, user)
+      if (fault) throw new Refusal(400, fault)
+      db.run(sql`update user set email = ${email} where id = ${user}`)
+      // A link that went to the old address opens nothing any more.
+      db.run(sql`delete from token where user = ${user} and purpose = 'password'`)
+      return userInfo(db, user)
+    }
+  })
+
+  route('POST deletealluserdata', 'account', ({ caller: { user } }) => {
+    db.run(sql`insert or ignore into leaving values (${user}, ${new Date()})`)
+    endAllSignIns(db, user)
+  })
+}

@@ -1,0 +1,61 @@
+import { mkdirSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { emptyFolder } from '../core/emptyFolder'
+import { identifier, sql } from '../core/database'
+import { testHouse } from '../testHouse'
+
+const week = 7 * 24 * 3600_000
+
+test('a deleted account is signed out at once, comes back by signing in, and is gone after a week; other businesses go on', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  const data = emptyFolder()
+  const { db, ask, person, employ, signIn, guest } = await testHouse({ data, accessSeconds: 3 * week })
+  const [ann, bob, maya] = [await person('ann@example.com'), await person('bob@example.com'), await person('maya@example.com')]
+  await ann.ask('PUT user', { firstName: 'Ann', lastName: 'Roy' })
+  await ann.ask('PUT showroomsettings', { name: 'Roy Painting' })
+  const client = (await ann.ask('POST client', { name: 'Kilbride' })).data
+  const estimate = (await ann.ask('POST project', { name: 'Deck', typeId: 0, clientId: client.id })).data
+  await ann.ask('POST shoppingitem', { projectId: estimate.id, customName: 'Boards', customPrice: 12, customQuantity: 3 })
+  await ann.ask('POST payments', { projectId: estimate.id, amount: 5 })
+  await ann.ask('POST gpslocation', [{ time: new Date().toISOString(), latitude: 45, longitude: -73 }])
+  const { file } = db.get<{ file: number }>(sql`insert into file (size) values (3) returning id as file`)!
+  mkdirSync(join(data, 'uploads', String(file)))
+  db.run(sql`insert into upload (id, workspace, user, kind, type, file, createdOn) values (9, 1, 1, 'photo', 'photo', ${file}, '')`)
+  employ(maya, ann)
+  await maya.ask('POST client', { name: 'Of Maya at work' })
+  // And she helps in the business of somebody else.
+  await bob.ask('PUT showroomsettings', { name: 'Bob\'s Roofs' })
+  employ(ann, bob, { clients: 1 })
+  const made = (await ann.ask('POST client', { name: 'Made at Bob\'s' })).data
+
+  expect((await (await guest()).ask('POST deletealluserdata')).status).toBe(401)
+  const again = async () => {
+    const { data } = await signIn('ann@example.com')
+    return { ...data, ask: (address: string) => ask(address, undefined, { authorization: `Bearer ${data.access_token}` }) }
+  }
+  expect((await ann.ask('POST deletealluserdata')).status).toBe(200)
+  expect((await ann.ask('GET user')).status).toBe(401)
+  vi.setSystemTime(Date.now() + week - 1000)
+  const back = await again()
+  expect([back.accountKept, (await again()).accountKept]).toEqual([true, false])
+
+  await back.ask('POST deletealluserdata')
+  vi.setSystemTime(Date.now() + week + 1000)
+  vi.advanceTimersByTime(3600_000)
+  await vi.waitFor(() => expect(db.get(sql`select 1 from leaving`)).toBeUndefined())
+  expect((await signIn('ann@example.com')).status).toBe(400)
+
+  expect((await bob.ask(`GET client/${made.id}`)).data).toMatchObject({ name: 'Made at Bob\'s' })
+  expect(db.all(sql`select data ->> 'name' as name from client`)).toEqual([{ name: 'Made at Bob\'s' }])
+  for (const table of ['project', 'shoppingitem', 'payment', 'position', 'event', 'upload']) {
+    expect(db.all(sql`select * from "${identifier(table)}"`), table).toEqual([])
+  }
+  expect(db.all(sql`select * from pragma_foreign_key_check`)).toEqual([])
+  // Who worked there goes on alone.
+  expect((await maya.ask('GET profile')).data).toMatchObject({ businessIds: [] })
+  // The address is free again.
+  expect((await person('ann@example.com')).info.userName).toBe('ann')
+  expect(readdirSync(join(data, 'uploads'))).not.toContain(String(file))
+})

@@ -1,0 +1,88 @@
+import { join } from 'node:path'
+import { dropFile } from '../attachments/files'
+import { identifier, sql, type Database, type Sql } from '../core/database'
+import type { House } from '../core/house'
+import { inPortions } from '../core/inPortions'
+import { ownersOf, userNames } from '../core/members'
+
+const patience = 7 * 24 * 3600_000
+
+/** Removes what belongs to accounts that were deleted a week ago; signing in before that has kept them. */
+export function deletedAccounts({ db, settings, closing }: House) {
+  const folder = join(settings.data, 'uploads')
+  let last = Promise.resolve()
+
+  async function removeAll() {
+    const due = db.all<{ user: number }>(sql`select user from leaving where since < ${new Date(Date.now() - patience)}`)
+    for (const { user } of due) await removeAccount(db, folder, user)
+  }
+  const next = () => (last = last.then(removeAll).catch((failure) => console.error('A deleted account could not be removed:', failure)))
+  const timer = setInterval(next, 3600_000)
+  void next()
+  closing.push(() => {
+    clearInterval(timer)
+    return last
+  })
+}
+
+/** Safe to begin again: what a server that ends meanwhile has left goes the next time. */
+async function removeAccount(db: Database, folder: string, user: number) {
+  const workspaces = db.transaction(() => {
+    const all = db.all<{ workspace: number }>(sql`select workspace from member where user = ${user}`).map(({ workspace }) => workspace)
+    const own = all.filter((workspace) => ownersOf(db, workspace).every((owner) => owner === user))
+    // A business that goes on keeps the records that they made there, under their name.
+    const stays = own.length < all.length
+    db.run(sql`update user set guest = null, name = null, email = null, password = null, provider = null, location = null,
+      settings = ${stays ? { firstName: userNames(db, [user]).get(user) } : {}} where id = ${user}`)
+    db.run(sql`update landing set user = null where user = ${user}`)
+    if (!stays) db.run(sql`delete from message where user = ${user} or receiver = ${user}`)
+    for (const table of tablesWith(db, 'user')) {
+      if (!['member', 'message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, table, sql`user = ${user}`)
+    }
+    db.run(sql`delete from favourite where user = ${user}`)
+    // Nobody writes there any more. Their own entry is the mark for another try.
+    for (const workspace of own) db.run(sql`delete from member where workspace = ${workspace} and user <> ${user}`)
+    return own
+  })
+
+  for (const workspace of workspaces) await removeRecords(db, folder, workspace)
+  db.transaction(() => {
+    db.run(sql`delete from member where user = ${user}`)
+    db.run(sql`delete from leaving where user = ${user}`)
+  })
+}
+
+async function removeRecords(db: Database, folder: string, workspace: number) {
+  const files = db.all<{ file: number }>(sql`select distinct file from upload where workspace = ${workspace} and file is not null`)
+  db.run(sql`delete from message where channel in (select id from channel where workspace = ${workspace})
+    or client in (select id from client where workspace = ${workspace})`)
+  for (const table of tablesWith(db, 'workspace')) {
+    if (['user', 'member'].includes(table)) continue
+    const all = sql`workspace = ${workspace}`
+    await inPortions(db, () => {
+      const isLarge = hasRowids(db, table)
+      remove(db, table, isLarge ? sql`rowid in (select rowid from "${identifier(table)}" where ${all} limit 200)` : all)
+      return isLarge && !!db.get(sql`select 1 from "${identifier(table)}" where ${all}`)
+    })
+  }
+  db.run(sql`update workspace set business = null, tax = null where id = ${workspace}`)
+  for (const { file } of files) await dropFile(db, folder, file)
+}
+
+const tablesWith = (db: Database, column: string) => db.all<{ name: string }>(sql`
+  select item.name from sqlite_master as item join pragma_table_info(item.name) as "column"
+  where item.type = 'table' and "column".name = ${column}`).map(({ name }) => name)
+
+const hasRowids = (db: Database, table: string) => !!db.get(sql`select 1 from pragma_table_list where name = ${table} and wr = 0`)
+
+/** Deletes rows, and before them the rows of other tables that name them. */
+function remove(db: Database, table: string, where: Sql) {
+  const children = db.all<{ name: string, from: string, to: string | null }>(sql`
+    select item.name, "from", "to" from sqlite_master as item join pragma_foreign_key_list(item.name) as key
+    where item.type = 'table' and key."table" = ${table}`)
+  for (const child of children) {
+    const parent = sql`select "${identifier(child.to ?? 'id')}" from "${identifier(table)}" where ${where}`
+    remove(db, child.name, sql`"${identifier(child.from)}" in (${parent})`)
+  }
+  db.run(sql`delete from "${identifier(table)}" where ${where}`)
+}
