@@ -1,5 +1,6 @@
 import type { TeamRole } from '../../model/accessRights'
 import type { BusinessSettings } from '../../model/business'
+import type { Banner } from '../../model/places/banner'
 import { http } from '../core/http/http'
 
 export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean, role?: TeamRole }
@@ -18,4 +19,7 @@ export const settingsService = {
   /** Changes the fields that come along, of the business that they name. */
   setSettings: (settings: OwnBusiness, flags?: SavingFlags) => http.put<OwnBusiness>('showroomsettings', settings, flags),
   deleteSettings: (businessId: number) => http.delete(`showroomsettings/${businessId}`),
+
+  /** In the public directory. */
+  findBanner: (query: object) => http.get<{ total: number, items: Banner[] }>('banner', query),
 }

@@ -123,7 +123,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
 
   const shown = computed(() => lists.value[shownTab.value])
   return reactive({
-    search, tab, shownTab, lists, state, failure, reload, renew, more,
+    search, tab, shownTab, lists, covered, state, failure, reload, renew, more,
     /** None until the first answer. */
     items: computed(() => shown.value?.items),
     hasMore: computed(() => (shown.value?.total ?? 0) > covered.value),

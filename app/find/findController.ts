@@ -1,0 +1,46 @@
+import { computed, onScopeDispose, reactive, watch } from 'vue'
+import { preferredStoresController } from '../controls/maps/preferredStoresController'
+import { storeMapController } from '../controls/maps/storeMapController'
+import { addressParams } from '../core/navigation/addressParams'
+import { updateTitle } from '../core/navigation/head'
+import { backHome, baseUrl, changeQuery, updateUrl } from '../core/navigation/navigation'
+import { useScreen } from '../core/navigation/screen'
+import { remembered } from '../core/records/remembered'
+import { res, type TextKey } from '../core/texts/texts'
+
+export type FindTab = 'map' | 'near-me' | 'favorites'
+export const findTabs: Record<FindTab, TextKey> = { 'map': 'MAP.MAP', 'near-me': 'FIND.DIRECTORY', 'favorites': 'MAP.FAVORITES' }
+const isTab = (name: string): name is FindTab => Object.hasOwn(findTabs, name)
+
+/** Stores and businesses around the user: on the map, in the directory, and those that the user prefers. */
+export function findController() {
+  useScreen({ title: 'MENU.FIND', back: backHome })
+  changeQuery('returnUrl', null, false)
+
+  const last = remembered<FindTab>('FindTab', 'map', Object.keys(findTabs) as FindTab[])
+  const tab = computed({
+    get() {
+      const { tab } = addressParams()
+      return !tab ? last.value : isTab(tab) ? tab : 'map'
+    },
+    set(chosen) {
+      last.value = chosen
+      updateUrl(`/find/${chosen}`)
+    },
+  })
+  watch(tab, () => {
+    const title = res(tab.value === 'near-me' ? 'MENU.FIND' : findTabs[tab.value])
+    updateTitle(title, title)
+  }, { immediate: true, flush: 'post' })
+
+  /** The address names the trades that the directory looks for, so a way back leads to the same entries. */
+  const trades = computed({
+    get: () => (addressParams().industryIds ?? '').split(',').filter(Boolean).map(Number),
+    set: (ids) => changeQuery('industryIds', ids.join(',') || null, false),
+  })
+  onScopeDispose(() => baseUrl() === 'find' || changeQuery('industryIds', null, false))
+
+  return reactive({
+    tab, trades, map: storeMapController({ search: true, allowAddFavorites: true }), stores: preferredStoresController(),
+  })
+}
