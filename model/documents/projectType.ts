@@ -6,3 +6,6 @@ export enum ProjectType {
 
 /** A job, or the materials for one. */
 export const isWork = (type?: number | null) => type === ProjectType.WorkJob || type === ProjectType.MaterialList
+
+/** Stands in the public forum. */
+export const isPost = (type?: number | null) => type === ProjectType.HelpQuestion || type === ProjectType.HelpAnswer

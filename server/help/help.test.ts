@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { ProjectType } from '../../model/documents/projectType'
+import { testHouse } from '../testHouse'
+
+test('whoever has an account asks, answers and votes once on each; visitors read', async () => {
+  const { ask, guest, person } = await testHouse()
+  const [ann, bob, visitor] = [await person('ann@example.com'), await person('bob@example.com'), await guest()]
+  await ann.ask('POST question', { name: 'Two people, one invoice?', description: 'The son pays.' })
+  await ann.ask('POST question', { name: 'Où est le bon de travail?' })
+  const { data: { all } } = await ask('GET questions?take=1&skip=1')
+  expect(all).toEqual({ total: 2, items: [expect.objectContaining({ name: 'Two people, one invoice?', owner: 'ann', isShared: true, votes: 0 })] })
+  const [{ shareId, id }] = all.items
+  for (const text of ['INVOICE', 'son pays', 'bon de travail']) {
+    expect((await ask(`GET questions?filter=${text}`)).data.found.total).toBe(1)
+  }
+
+  const answers = []
+  for (const [who, description] of [[bob, 'Type both.'], [ann, 'Thanks.']] as const) {
+    answers.push((await who.ask(`POST answer/${shareId}`, { description })).data)
+  }
+  const vote = async (who: typeof ann, key: string, vote: number) => (await who.ask(`POST vote/${key}`, { vote })).data.votes
+  const votes = [await vote(bob, shareId, 1), await vote(ann, shareId, 1), await vote(ann, shareId, 1), await vote(ann, shareId, -1)]
+  expect(votes).toEqual([1, 2, 2, 0])
+  await vote(bob, answers[1].shareId, 1)
+  expect((await ask(`GET answer/${shareId}`)).data.answers).toEqual([
+    { shareId: answers[1].shareId, votes: 1 }, { shareId, votes: 0 }, { shareId: answers[0].shareId, votes: 0 },
+  ])
+  await bob.ask(`POST comment/project/${answers[0].shareId}`, { body: 'Or send it twice.' })
+  expect((await ask(`GET comment/project/${answers[0].shareId}`)).data).toMatchObject([{ body: 'Or send it twice.', userName: 'bob' }])
+
+  const refused = [
+    await visitor.ask('POST question', { name: 'Hello?' }), await visitor.ask(`POST vote/${shareId}`, { vote: 1 }),
+    await bob.ask(`POST vote/${shareId}`, { vote: 100 }), await bob.ask('POST question', { name: ' ' }),
+    await bob.ask(`GET answer/${id}`), await bob.ask(`POST answer/${answers[0].shareId}`, { description: 'To an answer' }),
+  ]
+  expect(refused.map(({ status }) => status)).toEqual([401, 401, 400, 400, 404, 404])
+})
+
+test('a question opens nothing of its business, which can neither change it nor make one by the way of its documents', async () => {
+  const { ask, person, employ } = await testHouse()
+  const [ann, bob] = [await person('ann@example.com'), await person('bob@example.com')]
+  await ann.ask('PUT showroomsettings', { name: 'Kilbride & Roy' })
+  employ(bob, ann)
+  const { data: { id, shareId } } = await ann.ask('POST question', { name: 'How?', description: 'That' })
+  const { data } = await ask(`GET shoppingitem?projectId=${shareId}`)
+  expect(data).toMatchObject({ typeId: ProjectType.HelpQuestion, name: 'How?', description: 'That', owner: 'ann' })
+  expect(JSON.stringify([data, (await ask(`GET showroom/${ann.info.userId}?shareId=${shareId}`)).data])).not.toContain('Kilbride')
+  expect((await bob.ask(`PUT project/${id}`, { name: 'Why?' })).status).toBe(403)
+  expect((await bob.ask('POST project', { typeId: ProjectType.HelpQuestion, name: 'Buy!' })).status).toBe(403)
+  expect((await ann.ask('GET estimates')).data.all.total).toBe(0)
+  await ann.ask(`DELETE project/${id}`)
+  expect((await ask('GET questions')).data.all.total).toBe(0)
+})

@@ -1,0 +1,77 @@
+import * as v from 'valibot'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { answerRecord, questionRecord, voteRecord, type QuestionEntry } from '../../model/help'
+import { literal, sql } from '../core/database'
+import type { House } from '../core/house'
+import { userNames } from '../core/members'
+import { check, notFound } from '../core/refusal'
+import { page } from '../core/resource'
+import type { Ask, MemberAsk } from '../core/route'
+import { holds } from '../core/search'
+import { withoutEmpty } from '../core/withoutEmpty'
+
+const isQuestion = sql`typeId = ${literal(ProjectType.HelpQuestion)} and share is not null`
+
+/** The public forum: questions, answers and votes. Everybody reads, accounts write. */
+export function help(house: House) {
+  const { route, db, documents } = house
+  // The last vote of an account counts.
+  db.run(sql`create table if not exists vote (
+    project integer not null references project on delete cascade, user integer not null references user on delete cascade,
+    vote integer not null, primary key (project, user)) without rowid`)
+  db.run(sql`create index if not exists vote_user on vote (user)`)
+  db.run(sql`create index if not exists project_question on project (id, status, found) where ${isQuestion}`)
+  const votes = sql`(select ifnull(sum(vote), 0) from vote where vote.project = project.id)`
+
+  function questions(filter: string | undefined, { skip, take }: v.InferOutput<typeof page>) {
+    const where = sql`${isQuestion} and status <> ${ProjectStatus.Deleted} and ${filter
+      ? sql`(${holds(filter)} or instr(lower(data ->> 'description'), ${filter.toLowerCase()}))`
+      : sql`1`}`
+    const rows = db.all<{ id: number, share: string, user: number, name: string, createdOn: string, votes: number }>(sql`
+      select id, share, user, name, data ->> 'createdOn' as createdOn, ${votes} as votes
+      from project where ${where} order by id desc limit ${take} offset ${skip}`)
+    const names = userNames(db, rows.map(({ user }) => user))
+    const items = rows.map(({ share, user, ...row }): QuestionEntry => ({ ...row, shareId: share, isShared: true, owner: names.get(user) }))
+    return { items, total: db.get<{ total: number }>(sql`select count(*) as total from project where ${where}`)!.total }
+  }
+
+  route('GET questions', 'anyone', ({ query }) => {
+    const { filter, ...rest } = withoutEmpty(query)
+    const found = questions(filter, check(page, rest))
+    return filter ? { found } : { all: found }
+  })
+
+  /** What stands in the forum under this share id. */
+  function post(ask: Ask, ...types: ProjectType[]) {
+    const { id, typeId } = documents.read(ask, ask.params.shareId)
+    if (!types.includes(typeId!)) throw notFound()
+    return id
+  }
+  function publish(ask: MemberAsk, typeId: ProjectType, content: object) {
+    const { id } = documents.add(ask.caller, { ...content, typeId, status: ProjectStatus.Draft, createdOn: new Date().toISOString() })
+    return { id, shareId: documents.share(ask, id) }
+  }
+
+  route('POST question', 'account', (ask) => publish(ask, ProjectType.HelpQuestion, check(questionRecord, ask.body)))
+  route('POST answer/:shareId', 'account', (ask) =>
+    publish(ask, ProjectType.HelpAnswer, { ...check(answerRecord, ask.body), parentProjectId: post(ask, ProjectType.HelpQuestion) }))
+
+  /** The question itself is among them. What helped most comes first. */
+  route('GET answer/:shareId', 'anyone', (ask) => {
+    const question = post(ask, ProjectType.HelpQuestion)
+    return {
+      answers: db.all<{ shareId: string, votes: number }>(sql`
+        select share as shareId, ${votes} as votes from project
+        where (id = ${question} or parentProjectId = ${question} and typeId = ${ProjectType.HelpAnswer}) and status <> ${ProjectStatus.Deleted}
+        order by votes desc, id`),
+    }
+  })
+
+  route('POST vote/:shareId', 'account', (ask) => {
+    const id = post(ask, ProjectType.HelpQuestion, ProjectType.HelpAnswer)
+    const { vote } = check(voteRecord, ask.body)
+    db.run(sql`insert or replace into vote values (${id}, ${ask.caller.user}, ${vote})`)
+    return db.get<{ votes: number }>(sql`select ${votes} as votes from project where id = ${id}`)
+  })
+}
