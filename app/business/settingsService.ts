@@ -3,7 +3,11 @@ import type { BusinessSettings } from '../../model/business'
 import type { Banner } from '../../model/places/banner'
 import { http } from '../core/http/http'
 
-export type OwnBusiness = BusinessSettings & { id?: number | null, owner?: boolean, role?: TeamRole }
+export type OwnBusiness = BusinessSettings & {
+  id?: number | null, owner?: boolean, role?: TeamRole
+  /** The form template by which visitors write to it. */
+  leadsForm?: string
+}
 
 interface SavingFlags {
   /** One more business, whatever the page works in. */

@@ -16,8 +16,8 @@ export function contactForm(language: Language) {
     ask('name', say(language, 'yourName'), { mandatory: true }),
     ask('email', say(language, 'email'), { mandatory: true, format: emailText }),
     ask('phone', say(language, 'phone')),
-    ask('address', say(language, 'address'), { __type: Address }),
     ask('message', say(language, 'yourWish'), { mandatory: true, format: longText }),
+    ask('address', say(language, 'address'), { __type: Address }),
     ask('send', say(language, 'send'), { __type: Action, action: ElementActionType.SendBidRequest }),
   ]
   const design = { ...newForm(questions.map((question, order) => ({ ...question, order }))), id: 0, name: say(language, 'contactRequest') }

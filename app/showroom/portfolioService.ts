@@ -1,0 +1,9 @@
+import type { PortfolioItem } from '../../model/business'
+import { http } from '../core/http/http'
+
+/** The licences, insurances and finished jobs of the own business. */
+export const portfolioService = {
+  createPortfolio: (item: PortfolioItem, requestKey: string) => http.post<PortfolioItem>('portfolio', item, { requestKey }),
+  updatePortfolio: (item: PortfolioItem) => http.put<PortfolioItem>('portfolio', item),
+  deletePortfolio: (id: PortfolioItem['id']) => http.delete<void>(`portfolio/${id}`),
+}

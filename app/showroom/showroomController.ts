@@ -1,0 +1,141 @@
+import { nextTick, reactive } from 'vue'
+import type { PortfolioItem, PortfolioType, Showroom } from '../../model/business'
+import { showroomPath } from '../../model/business'
+import { selectIndustries } from '../business/selectIndustries'
+import { settingsService } from '../business/settingsService'
+import { showroomService } from '../business/showroomService'
+import { preferredStoresService, type PreferredStore } from '../controls/maps/preferredStoresService'
+import { offeredServiceService, type ServiceType } from '../controls/search/offeredServiceService'
+import { showError } from '../core/dialogs/errors'
+import { underWait } from '../core/dialogs/waits'
+import { broadcast, on } from '../core/events'
+import { getMessageFromRes } from '../core/http/serverErrorText'
+import { serverUrls } from '../core/http/serverUrls'
+import { addressParams } from '../core/navigation/addressParams'
+import { updateTitle } from '../core/navigation/head'
+import { activePage, navigateBack } from '../core/navigation/navigation'
+import { router } from '../core/navigation/router'
+import { useScreen } from '../core/navigation/screen'
+import { question } from '../core/questions'
+import { askBeforeLeaving } from '../core/records/leaving'
+import { settings } from '../core/settings'
+import { getUserProfile } from '../core/user/profile'
+import { isSignedIn, validateLogin } from '../core/user/signedIn'
+import '../documents/documentEvents'
+import { selectPortfolio } from './selectPortfolio'
+
+type Words = 'about' | 'bio'
+const lists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
+
+/** The page of a business: everybody reads it, its owner writes on it. */
+export function showroomController() {
+  useScreen({ title: 'SHOWROOM.TITLE', back: () => navigateBack() })
+  const isPreview = activePage(['/showroom-preview'])
+  const ownId = () => (isSignedIn() ? getUserProfile().businessId : undefined)
+  const pageId = () => (activePage(['/about']) ? settings.aboutShowroom : addressParams().showroomId ?? ownId())
+
+  const view = reactive({
+    showroom: undefined as Showroom | undefined,
+    /** Why there is no page; it may come with the next try. */
+    failure: '',
+    isMissing: false,
+    /** The text that the owner is writing. */
+    written: undefined as { field: Words, text: string } | undefined,
+    /** This business among the favourites of the user. */
+    favorite: undefined as PreferredStore | undefined,
+  })
+
+  async function load() {
+    const id = pageId()
+    if (!id) {
+      view.showroom = undefined
+      return
+    }
+    view.failure = ''
+    try {
+      const found = await underWait(() => showroomService.getShowroom(Number(id)))
+      view.isMissing = !found.id
+      view.showroom = found.id ? found : undefined
+    } catch (failure) {
+      if (view.showroom) showError(failure, { retry: load })
+      else view.failure = getMessageFromRes(failure)
+      return
+    }
+    const { name, about } = view.showroom ?? {}
+    updateTitle(name, about)
+    if (canBeFavorite()) loadFavorite()
+    const { hash } = router.currentRoute.value
+    await nextTick()
+    if (hash) document.getElementById(hash.slice(1))?.scrollIntoView()
+  }
+  load()
+  for (const event of ['login-changed', 'refresh', 'business-changed'] as const) on(event, load)
+  // Which business is the own one may be known only now.
+  on('profile-changed', () => { if (!view.showroom) load() })
+
+  const isVisitorOf = () => !!view.showroom && !view.showroom.canEdit && Number(ownId()) !== view.showroom.id
+  const canBeFavorite = () => isSignedIn() && isVisitorOf()
+  const findFavorite = (stores: PreferredStore[]) => {
+    const bannerId = view.showroom?.bannerId
+    view.favorite = bannerId ? stores.find((store) => store.bannerId === bannerId) : undefined
+  }
+  const loadFavorite = () => preferredStoresService.getUserPreferredStores().then(findFavorite, showError)
+
+  function toggleFavorite() {
+    const { bannerId } = view.showroom!
+    if (!bannerId) return
+    validateLogin(() => underWait(async () => {
+      if (view.favorite) await preferredStoresService.removeUserPreferredStore(view.favorite.id)
+      else await preferredStoresService.addUserPreferredStore({ bannerId })
+      await loadFavorite()
+    }).catch(showError))
+  }
+
+  /** Changes a part of the business; what others changed meanwhile stays. */
+  const store = (part: Partial<Pick<Showroom, Words | 'published' | 'publishedOnDirectory' | 'logoId'>>) =>
+    underWait(() => settingsService.setSettings({ id: view.showroom!.id, ...part })).then(() => { Object.assign(view.showroom!, part) })
+
+  const edit = (field: Words) => { view.written = { field, text: view.showroom![field] ?? '' } }
+  const saveText = () => store({ [view.written!.field]: view.written!.text }).then(() => { view.written = undefined }, showError)
+  askBeforeLeaving(() => !!view.written && view.written.text !== (view.showroom?.[view.written.field] ?? ''))
+
+  async function editPortfolio(type: PortfolioType, item?: PortfolioItem) {
+    const stored = await selectPortfolio({ type, item })
+    if (stored === undefined) return
+    const entries = view.showroom![lists[type]] ??= []
+    if (!item) entries.push(stored!)
+    else if (stored) Object.assign(item, stored)
+    else entries.splice(entries.indexOf(item), 1)
+  }
+
+  const keepServices = (services: ServiceType[]) => { view.showroom!.services = services }
+  const editServices = () => selectIndustries({
+    selectedServices: view.showroom!.services,
+    add: (trade) => offeredServiceService.addService(trade).then(keepServices),
+    drop: (trade) => offeredServiceService.dropService(trade).then(keepServices),
+  })
+
+  const permalink = () => serverUrls.domainName() + showroomPath(view.showroom!)
+
+  return Object.assign(view, {
+    load, toggleFavorite, canBeFavorite, edit, saveText, editPortfolio, editServices,
+    canEdit: () => !!view.showroom?.canEdit && !isPreview,
+    /** Nobody is signed in whose page it could be. */
+    isNobodys: () => !isSignedIn() && !pageId(),
+    lacksBusiness: () => isSignedIn() && !pageId(),
+    setPublish: (published: boolean) => store({ published }).catch(showError),
+    setPublishOnDirectory: (publishedOnDirectory: boolean) => store({ publishedOnDirectory }).catch(showError),
+    logo: {
+      url: () => 'upload/logo?convert=1',
+      done: ({ id: logoId }: { id: number }) => { store({ logoId }).catch(showError) },
+    },
+    editBusiness: () => broadcast('show-business-wizard', { step: 'business', leaveAfter: true }),
+    share: (portfolio?: PortfolioItem) => broadcast('share-url', {
+      permalink: portfolio ? `${permalink()}?portfolioid=${portfolio.id}#portfolio-${portfolio.id}` : permalink(),
+    }),
+    canContactUs: () => isVisitorOf() && !!view.showroom!.published && !!settings.contactTemplate,
+    contactUs: () => question('show-template', {
+      templateId: settings.contactTemplate, businessId: view.showroom!.id, hideItems: true, hideAdd: true, hideName: true,
+    }),
+  })
+}
