@@ -13,6 +13,7 @@ export const tiles = {
   'quick-action': QuickAction,
   'search': late(() => import('./SearchPanel.vue')),
   'sel-location': LocationPrompt,
+  'service-picker': late(() => import('../controls/search/ServicePicker.vue')),
 }
 
 /** The rows of tiles, and how they stand unless a row says otherwise. */

@@ -8,7 +8,11 @@ import { templateRows } from '../templates/suggestions'
 /** The panels of the home screen. The application hides those whose event nobody answers. */
 export function home(house: House) {
   const { route } = house
-  const rowsFor = (ask: Ask) => [...defaultRows, { type: 'search' }, ...templateRows(house, ask, 'quaform,!public')]
+  function rowsFor(ask: Ask) {
+    const templates = templateRows(house, ask, 'quaform,!public')
+    // The choice of trades says which templates come first.
+    return [...defaultRows, { type: 'search' }, ...templates, ...templates.length ? [{ type: 'service-picker' }] : []]
+  }
   route('GET homecontent', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask) }, partial: false }))
   route('GET dashboard', 'anyone', (ask) => ({ dashboard: { rows: rowsFor(ask).slice(check(page, ask.query).skip) }, partial: false }))
 }

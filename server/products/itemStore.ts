@@ -85,6 +85,14 @@ export function itemStore(frame: Frame, documents: Documents) {
     return sql`workspace = ${caller?.workspace} and ${!!caller && isVisible(allowed)} and (user = ${caller?.user} or ${team})`
   }
 
+  /** What other businesses offer: products of favourites alone, where the user wants that, and templates where the profile allows them. */
+  function othersWhere({ caller }: Ask) {
+    const isManual = !!caller && !!db.get(sql`select 1 from user where id = ${caller.user} and settings ->> 'productFilter' = 1`)
+    const favourites = sql`select banner.workspace from favourite join banner on banner.id = bannerId where user = ${caller?.user}`
+    return sql`accessRight = ${ItemAccess.Public} and workspace is not ${caller?.workspace} and case when projectId is null
+      then ${!isManual} or workspace in (${favourites}) else ${caller?.rights.allowPublicTemplates ?? true} end`
+  }
+
   /** The item of the own business with this name, whatever its case and accents. */
   function named(ask: Ask, label: string, except = 0) {
     const name = plain(label.trim())
@@ -104,7 +112,7 @@ export function itemStore(frame: Frame, documents: Documents) {
         where ${ownWhere(ask)} and (case when user = ${ask.caller?.user} then ${mine} else ${team} end) and ${matches}
         union all
         select id, found from item
-        where accessRight = ${ItemAccess.Public} and workspace is not ${ask.caller?.workspace} and ${others} and ${matches}
+        where ${othersWhere(ask)} and ${others} and ${matches}
       ) order by instr(found, ${text || name}), found, id limit ${take} offset ${skip}`)
     return ids.map(({ id }) => items.get(id)!)
   }

@@ -57,6 +57,19 @@ test('a selector says where to look and for what', async () => {
   expect((await ann.ask('POST product', { search: 'x', selector: 'item' })).data).toEqual({ items: [], search: 'x', selector: 'item' })
 })
 
+test('what others offer is narrowed by the user\'s favourites and by what their profile allows', async () => {
+  const { root, ann, ben, employ } = await street()
+  await root.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
+  const { data: user } = await ben.ask('GET user')
+  await ben.ask('PUT user', { ...user, productFilter: 1 })
+  expect(await found(ben.ask, 'public,!private,!team')).toEqual(['Deck calculator'])
+  expect(await found(ann.ask, 'public,!private,!team')).toEqual(['Deck calculator', 'Nails'])
+  await ben.ask('POST userpreferredstores', { bannerId: (await root.ask('GET showroom')).data.bannerId })
+  expect(await found(ben.ask, 'public,!private,!team')).toEqual(['Deck calculator', 'Nails'])
+  employ(ben, ann, { allowPublicTemplates: false })
+  expect(await found(ben.ask, 'public,!private,!team')).toEqual(['Nails'])
+})
+
 test('items keep to who may see and change them', async () => {
   const { root, ann, ben, ask, ids, form, employ } = await street()
   const doors = [[ben, ids.labour, 404], [root, ids.board, 404], [{ ask }, ids.board, 404], [{ ask }, ids.nails, 200]] as const

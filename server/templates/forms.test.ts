@@ -125,7 +125,12 @@ test('tiles lead to the templates that are used most, and categories to the trad
   const tile = ({ id, label }: typeof first) => ({ title: label, action: 'open-form', options: { projectId: id } })
   const { data: { aside } } = await ann.ask('GET aside?pannel=1')
   expect(aside.rows).toMatchObject([{ type: 'forms', items: [tile(first), tile(second)] }])
-  expect((await ann.ask('GET homecontent')).data.dashboard.rows.at(-1)).toEqual(aside.rows[0])
+  expect((await ann.ask('GET homecontent')).data.dashboard.rows.slice(-2)).toEqual([aside.rows[0], { type: 'service-picker' }])
+  await ann.ask(`POST productmappingservice/${second.productMappingId}`, { id: 3 })
+  for (const address of ['aside?pannel=1', 'homecontent?ver=1']) {
+    const { aside, dashboard } = (await ann.ask(`GET ${address}&trade=plumber,painter`)).data
+    expect((aside ?? dashboard).rows.find(({ type }: { type: string }) => type === 'forms').items).toMatchObject([tile(second), tile(first)])
+  }
   expect((await ask('GET aside?pannel=1')).data.aside.rows).toEqual([])
   expect((await ann.ask(`GET projecthistory/${first.id}?limit=4`)).data).toEqual({ productMappingId: first.productMappingId })
   expect((await ask('GET aside?pannel=0')).data.aside.rows[0].items).toMatchObject(['estimate', 'invoice', 'job'].map((name) => ({ action: `aside-new-${name}` })))

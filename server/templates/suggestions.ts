@@ -2,16 +2,24 @@ import * as v from 'valibot'
 import { AsidePanel } from '../../model/forms/asidePanel'
 import { asideActions, type DashboardPanel } from '../../model/home'
 import { requiredNumber } from '../../model/record'
+import { tradesIn } from '../business/trades'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
 import type { Ask } from '../core/route'
 
-/** A row of templates that the caller may fill in, those used most first: the own ones, or public ones too. None when there are none. */
+/**
+ * A row of templates that the caller may fill in, the own ones, or public ones too. Those of the trades that they have chosen come first,
+ * and of these what is used most. None when there are none.
+ */
 export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
   const usesOf = (template: number) => db.get<{ uses: number }>(sql`select uses from templateuse where project = ${template}`)?.uses ?? 0
-  const found = items.find(ask, { selector, take: 100 }).map((item) => ({ item, uses: usesOf(item.projectId!) }))
-  const tiles = found.sort((a, b) => b.uses - a.uses).slice(0, 10).map(({ item }) => {
+  const codes = ask.query.trade?.split(',') ?? []
+  const chosen = tradesIn(ask.language).filter(({ code }) => codes.includes(code))
+  const found = items.find(ask, { selector, take: 100 }).map((item) => ({
+    item, uses: usesOf(item.projectId!), isWanted: Number(chosen.some(({ id }) => item.services?.some((trade) => trade.id === id))),
+  }))
+  const tiles = found.sort((a, b) => b.isWanted - a.isWanted || b.uses - a.uses).slice(0, 10).map(({ item }) => {
     const { label, imageId } = items.productOf(ask, item)
     return {
       type: 'form', title: label, action: 'open-form', url: `template/${item.projectId}`, options: { projectId: item.projectId! },
