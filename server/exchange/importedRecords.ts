@@ -90,11 +90,6 @@ export function importedRecords(house: House) {
   for (const { id } of db.all<{ id: number }>(sql`select id from importrun`)) while (db.transaction(() => takeSomeBack(id)));
 
   return {
-    /** The id by which a file names a record that an import has brought. */
-    uniqueIds: (kind: KindName, workspace: number) => new Map(db.all<{ record: number, uniqueId: string }>(sql`
-      select record, uniqueId from imported where workspace = ${workspace} and kind = ${kind} and uniqueId is not null`)
-      .map(({ record, uniqueId }) => [record, uniqueId])),
-
     /** One import of somebody. It counts once `end` was called; `takeBack` leaves everything as it was. */
     begin({ caller }: MemberAsk) {
       const { id: run } = db.get<{ id: number }>(sql`insert into importrun default values returning id`)!

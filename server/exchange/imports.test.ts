@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { AccessRight } from '../../model/accessRights'
-import { ImportColumn, type ImportKind, type ImportPreview } from '../../model/exchange'
+import { ImportColumn, importColumns, type ImportKind, type ImportPreview } from '../../model/exchange'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
 import { testHouse } from '../testHouse'
+import { importedRecords } from './importedRecords'
 
 const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
 const { Tel1, City, Comment, ContactName, Email, Desc, Shelfcode } = ImportColumn
@@ -106,17 +109,39 @@ test('transactions are expenses and incomes that wait to be validated; the wrong
   expect(await list()).toEqual([['2026-01-02', '=Transfer', 1250, 0, false], ['2025-12-31', 'Fuel', 82.1, 1, false]])
 })
 
-test.each([
-  ['a line is broken', 'A,B,C\n1,2,3\n1,2\n,3\n', [Name], 'Line 3 can’t be read: it has 2 columns, the others have 3.'],
-  ['a quotation mark stays open', 'A,B\n1,2\n"1,2\n1,2\n', [Name], 'Line 3 can’t be read: a quotation mark isn’t closed.'],
-  ['a name is missing', 'A,B\n1,2\n\n,2\n', [Name], 'Line 4 can’t be read: “Name” is empty.'],
-  ['an amount is none', 'A,B\nx,2.50\ny,two', [Name, Price], 'Line 3 can’t be read: “two” is no amount.'],
-  ['an amount is too large', 'A,B\nx,1234567890', [Name, Price], 'Line 2 can’t be read: “1234567890” is no amount.'],
-  ['a name is too long', `A,B\n${'x'.repeat(256)},2`, [Name], 'Line 2 can’t be read: “Name” has more than 255 characters.'],
-])('nothing is imported when %s', async (_name, file, types, reason) => {
+test('nothing is imported when a line can’t be read, and the first one is named', async () => {
   const { bring, items } = await importer()
-  expect(await bring(file, 'productlist', types)).toMatchObject({ status: 400, data: { errorMsg: `${reason} Nothing was imported.` } })
+  const cases: [string, number[], string][] = [
+    ['A,B,C\n1,2,3\n1,2\n,3\n', [Name], 'Line 3 can’t be read: it has 2 columns, the others have 3.'],
+    ['A,B\n1,2\n"1,2\n1,2\n', [Name], 'Line 3 can’t be read: a quotation mark isn’t closed.'],
+    ['A,B\n1,2\n\n,2\n', [Name], 'Line 4 can’t be read: “Name” is empty.'],
+    ['A,B\nx,2.50\ny,two', [Name, Price], 'Line 3 can’t be read: “two” is no amount.'],
+    ['A,B\nx,1234567890', [Name, Price], 'Line 2 can’t be read: “1234567890” is no amount.'],
+    [`A,B\n${'x'.repeat(256)},2`, [Name], 'Line 2 can’t be read: “Name” has more than 255 characters.'],
+  ]
+  for (const [file, types, reason] of cases) {
+    expect(await bring(file, 'productlist', types)).toMatchObject({ status: 400, data: { errorMsg: `${reason} Nothing was imported.` } })
+  }
   expect(await items()).toEqual([])
+})
+
+test('an import that fails halfway, or whose server ended, leaves everything as it was', async () => {
+  let house!: House
+  const { db, bring, clients } = await importer({ rooms: [(given: House) => { house = given }] })
+  await bring('Id,Name,Phone\n1,Ann,450 555-0110', 'clientlist', [UniqueId, Name, Tel1])
+  const before = await clients()
+  const change = 'Id,Name,Phone\n1,Anna,450 555-0111\n2,Bo,\n1,Anne,450 555-0112'
+  db.run(sql`create trigger full before insert on client when new.found = 'zoe' begin select raise(abort, 'disk full'); end`)
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect((await bring(`${change}\n3,Zoë,`, 'clientlist', [UniqueId, Name, Tel1])).status).toBe(500)
+  log.mockRestore()
+  expect(await clients()).toEqual(before)
+
+  await bring(change, 'clientlist', [UniqueId, Name, Tel1])
+  expect(await clients()).toMatchObject([{ name: 'Anne' }, { name: 'Bo' }])
+  db.run(sql`insert into importrun select max(run) from imported`)
+  importedRecords(house)
+  expect(await clients()).toEqual(before)
 })
 
 test('what is no list is sent back; a list without names of columns keeps its first line', async () => {
@@ -138,4 +163,32 @@ test('members need the right to what they import, and reach nobody else’s file
   for (const kind of ['productlist', 'clientlist', 'importinvoice'] as const) statuses.push((await bring('Name\nBoard', kind, [Name], bob)).status)
   expect(statuses).toEqual([403, 200, 403])
   expect([(await take(id, 'productlist', [Price])).status, (await take(id, 'projectlist' as never, [Name])).status]).toEqual([400, 400])
+})
+
+test('the list of clients that went out comes back edited, and changes what was changed there', async () => {
+  const { ann, bring, clients } = await importer()
+  const { data: { id } } = await ann.ask('POST client', { name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: 'Laval' })
+  await ann.ask('POST client', { name: 'Luc', tel1: '450 555-0111', parentClientId: id, typeId: 1 })
+  await ann.ask(`POST comment/client/${id}`, { body: 'Ring twice' })
+  await bring('Id,Name\nC-1,Ann', 'clientlist', [UniqueId, Name])
+  const { data: file, headers } = await ann.ask('GET export/client/client.csv?sendNotification=true', undefined, { 'accept-language': 'fr' })
+  expect([headers['x-filename'], file.split('\n')[0]]).toEqual([expect.stringMatching(/^client-.*csv$/),
+    '\uFEFFUniqueId,Nom,Adresse,"Adresse, ligne 2",Ville,Province ou État,Country,Code postal,Téléphone,Téléphone 2,Téléphone 3,Courriel,Commentaire,ContactName,ContactPhone,ContactEmail'])
+  const before = await clients()
+
+  const types = importColumns.clientlist.map(({ id }) => id)
+  await bring(file, 'clientlist', types)
+  expect(await clients()).toEqual(before)
+  await bring(file.replace('Laval', '').replace('450 555-0111', '450 555-0112').replace(',Ann,', ',Anna,'), 'clientlist', types)
+  expect(await clients()).toMatchObject([{ id, name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: null }, { name: 'Anna' }])
+  const { data } = await ann.ask(`GET clients?parentClientId=${id}&typeId=1`)
+  expect(data.all.items).toMatchObject([{ name: 'Luc', tel1: '450 555-0112' }])
+  expect((await ann.ask(`GET comment/client/${id}`)).data).toHaveLength(1)
+})
+
+test('files without a period hold what waits to be validated, too', async () => {
+  const { ann, bring } = await importer()
+  await bring('Date,Name,Amount\n2026-01-02,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
+  const fuel = async (query = '') => (await ann.ask(`GET export/transaction/transaction.csv${query}`)).data.split('\n').find((line: string) => line.includes('Fuel'))
+  expect([await fuel(), await fuel('?startDate=2026-01-01&endDate=2026-02-01')]).toEqual([expect.stringContaining('Pending'), undefined])
 })

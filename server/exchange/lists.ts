@@ -17,12 +17,12 @@ import type { Column } from './listFile'
 const { Name, Price, Quantity, Date: Day, Amount, CreatedOn, SpecData, UniqueId, ElementName } = ImportColumn
 
 /** The fields that columns fill. What an item has besides its own fields is kept with it. */
-const clientFields = {
+export const clientFields = {
   [Name]: 'name', [ImportColumn.AddressLine1]: 'addressLine1', [ImportColumn.AddressLine2]: 'addressLine2', [ImportColumn.City]: 'city',
   [ImportColumn.State]: 'state', [ImportColumn.Country]: 'country', [ImportColumn.ZipCode]: 'zipCode', [ImportColumn.Tel1]: 'tel1',
   [ImportColumn.Tel2]: 'tel2', [ImportColumn.Tel3]: 'tel3', [ImportColumn.Email]: 'email',
 } as const
-const contactFields = { [ImportColumn.ContactName]: 'name', [ImportColumn.ContactPhone]: 'tel1', [ImportColumn.ContactEmail]: 'email' } as const
+export const contactFields = { [ImportColumn.ContactName]: 'name', [ImportColumn.ContactPhone]: 'tel1', [ImportColumn.ContactEmail]: 'email' } as const
 const itemFields = {
   [Name]: 'label', [Price]: 'customItemPrice', [ImportColumn.Desc]: 'description', [ImportColumn.Shelfcode]: 'shelfcode',
   [ImportColumn.Url]: 'url', [ImportColumn.StoreName]: 'storeName', [ImportColumn.ImageFileName]: 'imageFileName', [SpecData]: 'specData',

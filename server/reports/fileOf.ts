@@ -10,7 +10,7 @@ import type { Language } from '../core/texts'
 interface Reader { language: Language, unit: DistanceUnit, timeZone?: string }
 
 /** A spreadsheet runs what begins like a formula. */
-const harmless = (value: unknown) => (typeof value === 'string' && /^[=+\-@\t\r]/.test(value) ? `'${value}` : value)
+export const harmless = (value: unknown) => (typeof value === 'string' && /^[=+\-@\t\r]/.test(value) ? `'${value}` : value)
 
 const write = (key: string, language: Language, other = key) =>
   (texts as Record<string, Record<Language, string>>)[key]?.[language] ?? other

@@ -14,14 +14,17 @@ import type { TotalDetails } from '../documents/lineStore'
 import { isOnline } from '../payments/paymentStore'
 import { within, type Period } from './period'
 
-const { Canceled, Deleted, Draft, Refunded } = ProjectStatus
+const { Canceled, Deleted, Draft, Pending, Refunded } = ProjectStatus
 /** Invoices count once they have left Draft; never those that are canceled, refunded, deleted or replaced. */
 export const isBilled = sql`replacedBy is null and status not in (${Canceled}, ${Deleted}, ${Draft}, ${Refunded})`
 
 interface Named { user: number, projectId?: number | null, clientId?: number | null, accountId?: number | null, categoryId?: number | null }
 
-/** The records of a period as lines, the oldest first: of the business, by the rights of who asks. */
-export function reportLines(house: House, ask: MemberAsk, period: Period) {
+/**
+ * The records of a period as lines, the oldest first: of the business, by the rights of who asks. `isWhole` adds what doesn't count yet:
+ * drafts, and transactions that nobody has validated, which are pending.
+ */
+export function reportLines(house: House, ask: MemberAsk, period: Period, isWhole = false) {
   const { db, documents, items } = house
   const { caller: { workspace, rights, user } } = ask
   const seen = (right: 'invoices' | 'estimates' | 'expenses' | 'incomes' | 'timesheet' | 'mileages') =>
@@ -38,31 +41,33 @@ export function reportLines(house: House, ask: MemberAsk, period: Period) {
       projectName: projects.get(line.projectId!), accountName: accounts.get(accountId!), category: categories.get(categoryId!),
     }) as unknown as ReportLine)
   }
+  const counts = isWhole ? sql`1` : sql`validated`
+  const statusOf = (validated: unknown) => (validated ? undefined : String(Pending))
   const times = (hours: number | null | undefined, rate: number | null | undefined) =>
     (hours != null && rate != null ? toAmount(toCents(hours * rate)) : undefined)
 
   return {
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
-      where ${seen('expenses')} and validated and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`)
+      where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`)
       .map(({ id, user, data }) => {
-        const { expenseCategoryId, value, tax, beforeTaxes, paymentType, ...expense } = JSON.parse(data) as Expense
+        const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Expense
         const sign = paymentType === 'creditnote' ? -1 : 1
         const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
         return {
-          id, user, date: expense.date, name: expense.name, description: expense.description,
+          id, user, status: statusOf(validated), date: expense.date, name: expense.name, description: expense.description,
           projectId: expense.projectId, clientId: expense.clientId, accountId: expense.accountId,
           categoryId: expenseCategoryId, type: paymentType, amount: sign * (value ?? 0),
           beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes, taxes: Object.fromEntries(taxes) as Record<string, number>,
         }
       })),
 
-    incomes: () => named(db.all<Named & { id: number, date: string, name: string | null, description: string | null, type: string, charged: number, tip: number, fee: number }>(sql`
-      select id, user, paidOn as date, name, description, type, charged, tip, fee, projectId, clientId, account as accountId, category as categoryId from (
+    incomes: () => named(db.all<Named & { id: number, date: string, name: string | null, description: string | null, type: string, charged: number, tip: number, fee: number, validated: 0 | 1 }>(sql`
+      select id, user, paidOn as date, name, description, type, charged, tip, fee, validated, projectId, clientId, account as accountId, category as categoryId from (
         select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
-        from payment) where approved and validated and charged and ${seen('incomes')}
+        from payment) where approved and ${counts} and charged and ${seen('incomes')}
         and ${within(period, { date: sql`paidOn`, account: sql`account` })} order by paidOn, id`)
-      .map(({ charged, tip, fee, type, ...income }) => ({
-        ...income, type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined,
+      .map(({ charged, tip, fee, type, validated, ...income }) => ({
+        ...income, status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined,
       }))),
 
     worklogs: () => {
@@ -90,7 +95,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period) {
           (select sum(fee) from payment where payment.project = project.id and approved) as fee
         from project left join total on total.project = project.id
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
-        and ${typeId === ProjectType.Invoice ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
+        and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
         and ${within({ ...period, projectId: undefined }, { date: sql`data ->> 'issueDate'` })}
         and ${period.projectId ? sql`${period.projectId} in (project.id, parentProjectId)` : sql`1`}
         and ${period.propertyId ? sql`data ->> 'propertyId' = ${period.propertyId}` : sql`1`} order by data ->> 'issueDate', id`)

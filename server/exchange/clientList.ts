@@ -1,0 +1,45 @@
+import { stringify } from 'csv-stringify/sync'
+import { ClientStatus, ClientType, type Client } from '../../model/client'
+import { importColumns, ImportColumn } from '../../model/exchange'
+import { sql, type Sql } from '../core/database'
+import type { House } from '../core/house'
+import type { MemberAsk } from '../core/route'
+import { harmless } from '../reports/fileOf'
+import { clientFields, contactFields, ownId } from './lists'
+import { columnName } from './listFile'
+
+const portion = 500
+const { UniqueId, Comment } = ImportColumn
+
+/** All clients in the columns of the import. By their ids a list that was edited elsewhere changes them, and doubles none. */
+export async function clientList({ db, clients, notes }: House, ask: MemberAsk) {
+  const { workspace } = ask.caller
+  const columns = importColumns.clientlist.map(({ id }) => id)
+  const isPresent = sql`status is not ${ClientStatus.Deleted}`
+  const ids = db.all<{ id: number }>(sql`select id from client where ${clients.visible(ask)}
+    and parentClientId is null and isFrozen is not 1 and draftOn is null and ${isPresent} order by found, id`).map(({ id }) => id)
+  const uniqueIds = new Map(db.all<{ record: number, uniqueId: string }>(sql`
+    select record, uniqueId from imported where workspace = ${workspace} and kind = 'client' and uniqueId is not null`)
+    .map(({ record, uniqueId }) => [record, uniqueId]))
+
+  let file = `\uFEFF${stringify([columns.map((type) => columnName(type, ask.language))])}`
+  for (let start = 0; start < ids.length; start += portion) {
+    const some = ids.slice(start, start + portion)
+    const among = (column: Sql) => sql`${column} in (select value from json_each(${some}))`
+    const known = new Map(clients.find(among(sql`id`)).map((client) => [client.id, client]))
+    // The oldest one of each is told.
+    const contacts = new Map(clients.find(sql`${among(sql`parentClientId`)} and typeId = ${ClientType.Contact} and ${isPresent} order by id desc`)
+      .map((contact) => [contact.parentClientId, contact]))
+    const comments = new Map(notes.find(sql`${among(sql`clientId`)} order by id desc`).map(({ clientId, msg }) => [clientId, msg]))
+    file += stringify(some.map((id) => columns.map((type) => {
+      if (type === UniqueId) return uniqueIds.get(id) ?? ownId(id)
+      if (type === Comment) return harmless(comments.get(id))
+      const [record, fields]: [Client | undefined, Partial<Record<ImportColumn, keyof Client>>] =
+        type in contactFields ? [contacts.get(id), contactFields] : [known.get(id), clientFields]
+      return harmless(record?.[fields[type]!])
+    })))
+    // Others are answered in between.
+    await new Promise(setImmediate)
+  }
+  return file
+}

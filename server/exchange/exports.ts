@@ -1,0 +1,38 @@
+import { isVisible } from '../../model/accessRights'
+import type { ReportKind } from '../../model/reports/reports'
+import { distanceUnit } from '../auth/user'
+import { dayIn } from '../core/days'
+import type { House } from '../core/house'
+import { forbidden, notFound } from '../core/refusal'
+import { fileOf } from '../reports/fileOf'
+import { reportFilter } from '../reports/period'
+import { reportKinds, reportKindsOf } from '../reports/reportKinds'
+import { clientList } from './clientList'
+
+/** Files that show a part of the detailed report. */
+const parts: Partial<Record<string, string[]>> = { transaction: ['income', 'expense'], invoice: ['invoice'] }
+
+/** Reports as files. Those that name no period hold everything, and that of the clients is their list. */
+export function exports(house: House) {
+  const { route, db } = house
+  const { linesOf } = reportKindsOf(house)
+
+  route('GET export/:kind/:file', 'user', async (ask, reply) => {
+    const { params: { kind, file }, language, caller } = ask
+    if (file !== `${kind}.csv` || !(kind in parts || reportKinds.includes(kind as ReportKind))) throw notFound()
+    const { timeZone, from, to, clientId } = reportFilter(db, ask)
+    const isWhole = !from && !to && !clientId
+    const isList = kind === 'client' && isWhole
+    if (!isVisible(caller.rights[isList ? 'clients' : 'reports'])) throw forbidden()
+
+    async function report() {
+      const wanted = parts[kind]
+      const report = wanted ? 'detailed' : kind as ReportKind
+      const lines = (await linesOf(ask, report, isWhole)).filter(({ type }) => !wanted || wanted.includes(type!))
+      return fileOf(report, lines, { language, unit: distanceUnit(db, caller.user), timeZone })
+    }
+    const content = isList ? await clientList(house, ask) : await report()
+    const name = `${kind}-${dayIn(new Date(), timeZone)}.csv`
+    return reply.type('text/csv; charset=utf-8').header('x-filename', name).send(content)
+  })
+}

@@ -1,0 +1,99 @@
+import { toAmount, toCents } from '../../model/cents'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { roundMoney } from '../../model/money'
+import type { ReportKind, ReportLine } from '../../model/reports/reports'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import type { MemberAsk } from '../core/route'
+import { isUnbilled } from '../documents/billedEntries'
+import { markOverdue } from '../documents/overdue'
+import { statusText } from './fileOf'
+import { reportLines } from './lines'
+import { reportFilter } from './period'
+
+const { Overdue, Paid } = ProjectStatus
+export const reportKinds: ReportKind[] = ['detailed', 'estimate', 'client', 'income', 'expense', 'timesheet', 'mileage']
+
+export const sum = <T>(items: T[], amount: (item: T) => number | null | undefined) =>
+  toAmount(items.reduce((total, item) => total + toCents(amount(item)), 0))
+
+/** The lines of each kind of report, as tables and files show them. */
+export function reportKindsOf(house: House) {
+  const { db } = house
+
+  const isOpen = ({ status }: ReportLine) => status !== String(Paid)
+  const isLate = ({ status }: ReportLine) => status === String(Overdue)
+  /** What invoices still ask for. */
+  function openOf(lines: ReportLine[]) {
+    const paid = new Map(db.all<{ id: number, paid: number | null }>(sql`
+      select id, data ->> 'paidAmount' as paid from project where id in (select value from json_each(${lines.map(({ id }) => id)}))`)
+      .map((row) => [row.id, row.paid ?? 0]))
+    return lines.filter(isOpen).map((line) => ({ line, open: Math.max(0, roundMoney((line.afterTaxAmount ?? 0) - paid.get(line.id)!)) }))
+  }
+
+  /** One line for each client with something in the period. */
+  function clientLines(lines: ReturnType<typeof reportLines>): ReportLine[] {
+    const [invoices, hours, expenses] = [lines.papers(ProjectType.Invoice), lines.worklogs(), lines.expenses()]
+    const open = openOf(invoices)
+    const clients = new Map([...invoices, ...hours, ...expenses]
+      .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
+    const unbilled = (table: 'worklog' | 'expense', ids: number[]) => new Set(db.all<{ id: number }>(table === 'worklog'
+      ? sql`select id from worklog where ${isUnbilled} and id in (select value from json_each(${ids}))`
+      : sql`select id from expense where ${isUnbilled} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
+    const [freeHours, freeExpenses] = [unbilled('worklog', hours.map(({ id }) => id)), unbilled('expense', expenses.map(({ id }) => id))]
+    return [...clients].sort(([, one], [, other]) => (one ?? '').localeCompare(other ?? '')).map(([id, clientName]) => {
+      const of = <T extends { clientId?: number | null }>(all: T[]) => all.filter(({ clientId }) => clientId === id)
+      const asked = (late: boolean) => sum(open.filter(({ line }) => line.clientId === id && isLate(line) === late), ({ open }) => open)
+      const totalInvoiced = sum(of(invoices), ({ afterTaxAmount }) => afterTaxAmount)
+      const [totalPending, totalOverdue] = [asked(false), asked(true)]
+      const service = (all: ReportLine[]) => sum(all, ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
+      const spent = (all: ReportLine[]) => sum(all, ({ amount }) => amount)
+      const [totalService, totalExpense] = [service(of(hours)), spent(of(expenses))]
+      return {
+        id, clientId: id, clientName, totalInvoiced, totalPending, totalOverdue,
+        totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue),
+        totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
+        toInvoice: roundMoney(service(of(hours).filter(({ id }) => freeHours.has(id)))
+          + spent(of(expenses).filter(({ id }) => freeExpenses.has(id)))),
+      }
+    })
+  }
+
+  /** Everything in one list, the oldest first. There may be thousands of each kind: others are answered in between. */
+  async function detailedLines(lines: ReturnType<typeof reportLines>) {
+    const parts = [
+      () => lines.incomes().map(({ amount, type, ...line }) => ({ ...line, type: 'income', operationType: type, operationAmount: amount })),
+      () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
+        ({ ...line, type: 'expense', operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
+      () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => ({ ...line, type: 'invoice' })),
+      () => lines.worklogs().map((line) => ({ ...line, type: 'worklog' })),
+      () => lines.mileages().map(({ amount: _, rate: __, ...line }) => ({ ...line, type: 'mileage' })),
+    ]
+    const all: ReportLine[][] = []
+    for (const part of parts) {
+      all.push(part())
+      await new Promise(setImmediate)
+    }
+    return all.flat().sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
+  }
+
+  /** `isWhole`: with what doesn't count yet, too. */
+  function linesOf(ask: MemberAsk, kind: ReportKind, isWhole = false): ReportLine[] | Promise<ReportLine[]> {
+    if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
+    const lines = reportLines(house, ask, reportFilter(db, ask), isWhole)
+    const inWords = (all: ReportLine[]) =>
+      all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
+    switch (kind) {
+      case 'detailed': return detailedLines(lines).then(inWords)
+      case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ ...line, type: 'estimate' }))
+      case 'client': return clientLines(lines)
+      case 'income': return lines.incomes()
+      case 'expense': return lines.expenses()
+      case 'timesheet': return lines.worklogs()
+      case 'mileage': return lines.mileages()
+    }
+  }
+
+  return { openOf, isLate, linesOf }
+}
