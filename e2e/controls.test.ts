@@ -65,6 +65,13 @@ test('everybody can use the pages for visitors', async () => {
   expect(await barriersOf(await open('/', phone), ['bestapp/x', 'policy', 'termsofuse', 'wish', 'survey-result'])).toEqual({})
 })
 
+test('everybody can use the help', async () => {
+  const ask = await asker(await newAccount())
+  const { shareId } = await ask('POST', 'question', { name: 'How?', description: 'With **both** hands?' })
+  await ask('POST', `answer/${shareId}`, { description: 'Yes.' })
+  expect(await barriersOf(await open('/', phone), ['help', `help/${shareId}`, 'help/guide/start/invite', 'post-question'])).toEqual({})
+})
+
 test('a menu works without a mouse', async () => {
   const page = await open('/controls.html?only=PopupMenu')
   const focused = page.locator(':focus')

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { asker, member, newAccount, openIn, phone } from './browser'
+
+test('a question goes through a lost connection, is answered and voted on by somebody else', async () => {
+  const asking = await openIn(await member(phone, { email: await newAccount('jonas') }), '/help')
+  await asking.getByRole('tab', { name: 'Forum' }).click()
+  await asking.getByRole('button', { name: 'Post Public Question' }).click()
+  const name = `Two people, one invoice? ${crypto.randomUUID()}`
+  await asking.getByLabel('Question').fill(name)
+  await asking.getByLabel('Details').fill('The son pays.')
+  // The server gets it, and the answer is lost.
+  await asking.route('**/question?*', async (route) => {
+    await route.fetch()
+    await route.abort()
+  }, { times: 1 })
+  await asking.getByRole('button', { name: 'Publish' }).click()
+  await asking.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await asking.getByRole('button', { name: 'Publish' }).click()
+  await asking.getByRole('link', { name }).click()
+  await asking.getByText('The son pays.').waitFor()
+
+  const answering = await openIn(await member(), new URL(asking.url()).pathname)
+  await answering.getByRole('button', { name: 'Vote up' }).click()
+  await answering.getByRole('button', { name: 'Write your answer' }).click()
+  await answering.getByLabel('Add answer').fill('Type **both** addresses.')
+  // What was written and not sent outlives the page.
+  await answering.reload()
+  await answering.getByRole('button', { name: 'Write your answer' }).click()
+  await answering.getByRole('button', { name: 'Add', exact: true }).click()
+  await answering.getByText('Type both addresses.').waitFor()
+  await answering.getByRole('button', { name: 'Vote down' }).first().click()
+  await answering.locator('main').getByText('−1').waitFor()
+
+  await asking.reload()
+  await asking.getByText('Type both addresses.').waitFor()
+  await asking.getByRole('button', { name: 'Vote up' }).first().click()
+  await asking.locator('main').getByText('0').first().waitFor()
+  await asking.getByRole('button', { name: 'Back' }).click()
+  await asking.getByRole('searchbox').fill(name)
+  await expect.poll(() => asking.getByRole('link', { name }).count()).toBe(1)
+})
+
+test('a bubble that was closed stays away, and leads to the payments while the business takes no cards', async () => {
+  const email = await newAccount()
+  await (await asker(email))('POST', 'client', { name: 'Ann' })
+  const page = await openIn(await member(undefined, { email }), '/invoices')
+  const bubble = page.getByText('Send invoices by SMS')
+  await bubble.waitFor()
+  await page.getByRole('tab', { name: 'Filter' }).click()
+  await bubble.waitFor({ state: 'detached' })
+  await page.getByRole('tab', { name: 'All' }).click()
+  await page.getByRole('button', { name: 'Enable Credit Card Payments' }).click()
+  await page.waitForURL(/settings\/payment/)
+  await page.goBack()
+  await page.getByRole('complementary').filter({ has: bubble }).getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('tab', { name: 'Focused' }).click()
+  expect(await bubble.count()).toBe(0)
+  await page.goto('/clients')
+  await page.getByText('Keep the information of all your clients here.').waitFor()
+  await page.goto('/invoices')
+  await page.getByRole('tab', { name: 'Focused' }).waitFor()
+  expect(await bubble.count()).toBe(0)
+})
