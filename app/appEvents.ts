@@ -20,7 +20,6 @@ import type { CreateRequest } from './documents/createDocument'
 
 declare module './core/events' {
   interface Events {
-    'ask-log-out': void
     'business-changed': void
     'find-near-you': { industryIds?: string } & Record<string, string> | undefined
     'left-menu': boolean
@@ -75,7 +74,6 @@ export function answerEvents() {
   const signIn = () => import('./auth/signIn')
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))
-  on('ask-log-out', loadThen(() => import('./auth/logOut'), ({ confirmLogOut }) => confirmLogOut()))
   on('show-business-wizard', loadThen(() => import('./business/showBusinessWizard'), (module, options) => { module.showBusinessWizard(options) }))
   on('show-business-selector', loadThen(() => import('./business/activateBusiness'), ({ showBusinessSelector }) => { showBusinessSelector() }))
   on('select-product', loadThen(() => import('./products/selectProduct'), ({ selectProduct }, request) => selectProduct(request)))

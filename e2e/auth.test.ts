@@ -91,7 +91,8 @@ test('two users of one browser see nothing of each other, in no tab', async () =
   await headerOf(other).getByText(maya).waitFor()
   expect(await other.getByRole('dialog').count()).toBe(0)
 
-  await headerOf(other).getByRole('button', { name: 'Log Out' }).click()
+  await other.goto('/settings/account')
+  await other.getByRole('main').getByRole('button', { name: 'Log Out' }).click()
   await other.getByRole('dialog').getByRole('button', { name: 'Log Out' }).click()
   await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain('maya')

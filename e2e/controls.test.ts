@@ -62,7 +62,7 @@ test('everybody can use the screens of days, money and ways', async () => {
 }, 120_000)
 
 test('everybody can use the pages for visitors', async () => {
-  expect(await barriersOf(await open('/', phone), ['bestapp/x', 'policy', 'termsofuse', 'wish', 'survey-result'])).toEqual({})
+  expect(await barriersOf(await open('/', phone), ['bestapp/x', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})
 })
 
 test('everybody can use the help', async () => {

@@ -72,11 +72,18 @@ export const authService = {
 
   forgotPassword: (email: string) => http.post('Account/ForgotPassword', { Email: email }),
 
-  async changeAccountEmail(email: string) {
-    const user = await http.post<UserInfo>('Account/ChangeEmail', { Email: email })
+  changePassword: ({ password, newPassword, confirmPassword }: Record<'password' | 'newPassword' | 'confirmPassword', string>, requestKey: string) =>
+    http.post('Account/ChangePassword', { OldPassword: password, NewPassword: newPassword, ConfirmPassword: confirmPassword }, { requestKey }),
+
+  /** Without a password, for accounts of other providers. */
+  async changeAccountEmail(email: string, password: string) {
+    const user = await http.post<UserInfo>('Account/ChangeEmail', { Email: email, Password: password })
     storeUserInfo(user)
     return user
   },
+
+  /** Ends all sign-ins; signing in within a week keeps the account. */
+  deleteAccount: () => http.post('deletealluserdata'),
 
   logOut() {
     analyticsService.sendEvent('logout')

@@ -1,6 +1,7 @@
 import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
+import { withTexts } from '../core/texts/texts'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -39,6 +40,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   console.log(`Display name and token set locally (${user.userName}, ${user.provider}, ${user.email})`)
   postNotificationToken()
   broadcast('login-changed', { noClear: refreshed })
+  if (user.accountKept) withTexts(() => import('./accountKept')).then(({ tellAccountKept }) => tellAccountKept()).catch(() => {})
 }
 
 /** Removes the user and the guest id. */

@@ -1,0 +1,69 @@
+import { computed, reactive } from 'vue'
+import { ownProvider } from '../../model/user'
+import { authService } from '../auth/authService'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { alert } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import type { Answer } from '../core/http/answer'
+import { getMessageFromRes } from '../core/http/serverErrorText'
+import { createOnce } from '../core/records/createOnce'
+import { res } from '../core/texts/texts'
+
+const emptyPassword = () => ({ password: '', newPassword: '', confirmPassword: '' })
+
+/** How somebody signs in: their password, their address, or whose account it is. */
+export function accountController(back: () => void) {
+  const { getEmail, getProvider, getUserName } = authPersistence
+  const once = createOnce()
+  const tell = (msg: string) => alert({ caption: res('SETTINGS.ACCOUNT'), msg })
+
+  const account = reactive({
+    provider: computed(() => (getProvider() === ownProvider ? '' : getProvider() ?? '')),
+    hasPassword: computed(() => !!getUserName() && [ownProvider, '', null, undefined].includes(getProvider())),
+    storedEmail: computed(() => getEmail() ?? ''),
+    password: emptyPassword(),
+    changePasswordError: '',
+    /** The field that it is about. */
+    wrong: '',
+    email: getEmail() ?? '',
+    emailPassword: '',
+
+    canChangePassword: () => Object.values(account.password).every(Boolean),
+
+    async changePassword() {
+      const { password } = account
+      try {
+        await underWait(() => once((requestKey) => authService.changePassword(password, requestKey), password))
+        Object.assign(account, { password: emptyPassword(), changePasswordError: '', wrong: '' })
+        back()
+      } catch (failure) {
+        const [field, [fault]] = Object.entries<string[]>((failure as Answer).data?.ModelState ?? {})[0] ?? ['', [getMessageFromRes(failure)]]
+        Object.assign(account, { changePasswordError: fault, wrong: field })
+      }
+    },
+
+    /** The mail leads to a page where a password is chosen. */
+    async lostMyPwd() {
+      try {
+        await underWait(() => authService.forgotPassword(account.storedEmail))
+        tell(res('LOGIN.CHECKEMAIL'))
+      } catch (failure) {
+        showError(failure, { retry: account.lostMyPwd })
+      }
+    },
+
+    enableApplyNewEmail: () => !!account.email && account.email.toLowerCase() !== account.storedEmail.toLowerCase(),
+
+    async changeAccountEmail() {
+      try {
+        await underWait(() => authService.changeAccountEmail(account.email, account.emailPassword))
+        account.emailPassword = ''
+        tell(res('LOGIN.EMAILCHOK'))
+      } catch (failure) {
+        showError(failure)
+      }
+    },
+  })
+  return account
+}
