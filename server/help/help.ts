@@ -11,7 +11,7 @@ import type { Ask, MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 
-const isQuestion = sql`typeId = ${literal(ProjectType.HelpQuestion)} and share is not null`
+const isAsked = sql`typeId = ${literal(ProjectType.HelpQuestion)} and status <> ${literal(ProjectStatus.Deleted)}`
 
 /** The public forum: questions, answers and votes. Everybody reads, accounts write. */
 export function help(house: House) {
@@ -21,19 +21,19 @@ export function help(house: House) {
     project integer not null references project on delete cascade, user integer not null references user on delete cascade,
     vote integer not null, primary key (project, user)) without rowid`)
   db.run(sql`create index if not exists vote_user on vote (user)`)
-  db.run(sql`create index if not exists project_question on project (id, status, found) where ${isQuestion}`)
+  db.run(sql`create index if not exists project_asked on project (id, found) where ${isAsked}`)
   const votes = sql`(select ifnull(sum(vote), 0) from vote where vote.project = project.id)`
 
   function questions(filter: string | undefined, { skip, take }: v.InferOutput<typeof page>) {
-    const where = sql`${isQuestion} and status <> ${ProjectStatus.Deleted} and ${filter
-      ? sql`(${holds(filter)} or instr(lower(data ->> 'description'), ${filter.toLowerCase()}))`
-      : sql`1`}`
+    const isFound = filter ? sql`(${holds(filter)} or instr(lower(data ->> 'description'), ${filter.toLowerCase()}))` : sql`1`
+    const wanted = db.all<{ id: number, total: number }>(sql`
+      select id, count(*) over () as total from project where ${isAsked} and ${isFound} order by id desc limit ${take} offset ${skip}`)
     const rows = db.all<{ id: number, share: string, user: number, name: string, createdOn: string, votes: number }>(sql`
-      select id, share, user, name, data ->> 'createdOn' as createdOn, ${votes} as votes
-      from project where ${where} order by id desc limit ${take} offset ${skip}`)
+      select id, share, user, name, data ->> 'createdOn' as createdOn, ${votes} as votes from project
+      where id in (select value from json_each(${wanted.map(({ id }) => id)})) order by id desc`)
     const names = userNames(db, rows.map(({ user }) => user))
     const items = rows.map(({ share, user, ...row }): QuestionEntry => ({ ...row, shareId: share, isShared: true, owner: names.get(user) }))
-    return { items, total: db.get<{ total: number }>(sql`select count(*) as total from project where ${where}`)!.total }
+    return { items, total: wanted.at(0)?.total ?? 0 }
   }
 
   route('GET questions', 'anyone', ({ query }) => {
