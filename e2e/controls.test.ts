@@ -57,12 +57,12 @@ test('everybody can use the screens of days, money and ways', async () => {
   const page = await openIn(await member(phone, { email }))
   expect(await barriersOf(page, [
     'agenda', 'timesheet', 'transactions', `expense/${expense.id}`, `income/${income.id}`, 'mileages', `mileage/${mileage.id}`,
-    'reports/graph', 'reports/transactions', 'reports/detailed', 'reports/balance',
+    'reports/graph', 'reports/transactions', 'reports/detailed', 'reports/balance', 'find/near-me', 'find/favorites',
   ])).toEqual({})
 }, 120_000)
 
 test('everybody can use the pages for visitors', async () => {
-  expect(await barriersOf(await open('/', phone), ['bestapp/x', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})
+  expect(await barriersOf(await open('/', phone), ['bestapp/x', 'find/map', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})
 })
 
 test('everybody can use the help', async () => {

@@ -1,6 +1,8 @@
 import { isFrozen } from '../../model/documents/frozen'
 import type { BidRecipient, BidRequestInfo } from '../../model/documents/bidRequest'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
+import type { Banner } from '../../model/places/banner'
+import BannerSearch from '../business/BannerSearch.vue'
 import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { analyticsService } from '../core/device/analytics'
@@ -77,6 +79,10 @@ export function requestController() {
       })),
     },
   })
+  async function addBusiness() {
+    const business = await askDialog<Banner>(BannerSearch, { title: res('REQUESTS.ADDBUS'), closeLabel: 'QV.CLOSE', props: { needsPage: true } })
+    if (business) await saveInfo(() => ({ requests: [...recipients(), { businessId: business.showroomId }] })).catch(showError)
+  }
   function openRecipient(recipient: BidRecipient) {
     if (recipient.responseShareId) navigateToFrom(`/bid-response/${recipient.responseShareId}`)
     else if (!recipient.status && !recipient.businessId && isOpen()) editEmail(recipient)
@@ -123,7 +129,7 @@ export function requestController() {
   return {
     view, base, statusItems, more, floating, pdf, print, send, canSend, isReady,
     isOwnerView, isSupport, isShown, isOpen, isFixed, takesMore,
-    addEmail: () => editEmail(), openRecipient, removeRecipient, chooseManually, editProperties,
+    addEmail: () => editEmail(), addBusiness, openRecipient, removeRecipient, chooseManually, editProperties,
     chooseClient: () => { if (isOpen() && project().status === Draft) base.showclientSelector() },
     itemOptions: () => ({ ...base.itemOptions, hideCreateGroup: true, preventEdition: true }),
   }
