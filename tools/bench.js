@@ -38,8 +38,9 @@ async function twice(measure) {
 
 try {
   say('How many ms does the server take for lists and searches?')
-  const { table, report, week, free, detailed, beside } = await timeLists(url, { guests, large })
+  const { table, directory, report, week, free, detailed, beside } = await timeLists(url, { guests, large })
   console.table(table)
+  say(`Among 10,000 businesses the directory's first page takes ${directory.first} ms, its last ${directory.last} ms (aim: 20), a search by name ${directory.found} ms (aim: 50), one by trade ${directory.trade} ms.`)
   say(`The report of a project with 2,000 jobs takes ${report} ms.`)
   say(`A week among 10,000 appointments takes ${week} ms, the free times of two weeks ${free} ms.`)
   say(`A detailed report of 10,000 records takes ${detailed} ms; another business waits ${beside} ms meanwhile.`)

@@ -32,16 +32,18 @@ export function banners({ route, db }: House) {
       ...here && nearestStore(here, id), id, name, found: plain(name), trades: trades.filter(({ code }) => codes.includes(code)),
     })).filter((chain) => !wanted.length || chain.trades.some(({ id }) => wanted.includes(id)))
 
+    const offered = wanted.length
+      ? sql`workspace in (select workspace from offeredservice where service in (select value from json_each(${wanted})))` : sql`1`
     const listed = sql`(
-      select id, workspace, found, latitude, longitude from banner where isListed and (${!wanted.length} or workspace in (
-        select workspace from offeredservice where service in (select value from json_each(${wanted}))))
+      select id, workspace, found, latitude, longitude from banner where isListed and ${offered}
       union all
       select value ->> 'id', null, value ->> 'found', value ->> 'latitude', value ->> 'longitude' from json_each(${nearChains})
     ) where instr(found, ${plain(filter)})`
     // A degree of longitude is the shorter, the farther it is from the equator.
     const shorter = Math.cos((here?.latitude ?? 0) * Math.PI / 180) ** 2
-    const order = here ? sql`latitude is null or longitude is null,
-      (latitude - ${latitude}) * (latitude - ${latitude}) + (longitude - ${longitude}) * (longitude - ${longitude}) * ${shorter}, found` : sql`found`
+    const order = here
+      ? sql`(latitude - ${latitude}) * (latitude - ${latitude}) + (longitude - ${longitude}) * (longitude - ${longitude}) * ${shorter} nulls last, found`
+      : sql`found`
     const found = db.all<{ id: number, workspace: number | null, latitude: number | null, longitude: number | null }>(sql`
       select id, workspace, latitude, longitude from ${listed} order by ${order}, id limit ${take} offset ${skip}`)
     const { total } = db.get<{ total: number }>(sql`select count(*) as total from ${listed}`)!

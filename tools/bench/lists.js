@@ -49,5 +49,12 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
     await report
     return waited
   })
-  return { table, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), week, free, detailed, beside }
+  const here = 'latitude=40.7&longitude=-74'
+  const directory = {
+    first: await middle(() => time(neighbour, `banner?${here}`)),
+    last: await middle(() => time(neighbour, `banner?${here}&skip=9900`)),
+    found: await middle((round) => time(neighbour, `banner?${here}&filter=business ${round}`)),
+    trade: await middle((round) => time(neighbour, `banner?${here}&services=${1 + round % 8}`)),
+  }
+  return { table, directory, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), week, free, detailed, beside }
 }

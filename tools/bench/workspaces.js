@@ -102,6 +102,19 @@ export async function fillFolder(sizes) {
       from ${identifier(table)}, json_each(${copies}) where clientId = ${clientId}`)
   }
   db.run(sql`insert or ignore into total select id, 180, 203.4, null from project`)
+  // Ten thousand businesses around New York stand in the public directory, each with two trades.
+  const { module: { keepListed } } = await runnerImport('./server/business/directory.ts')
+  db.transaction(() => {
+    for (let i = 0; i < 10_000; i++) {
+      const business = {
+        name: `Business ${i * 7919 % 10_007}`, city: 'New York', state: 'NY', latitude: 40 + i % 200 / 100, longitude: -75 + i % 173 / 100,
+        about: 'We build decks and stairs. '.repeat(20), published: true, publishedOnDirectory: true,
+      }
+      const { id } = db.get(sql`insert into workspace (business) values (${business}) returning id`)
+      for (const trade of [1 + i % 8, 1 + (i + 3) % 8]) db.run(sql`insert into offeredservice (workspace, service) values (${id}, ${trade})`)
+      keepListed(db, id)
+    }
+  })
   await close()
   return { data, guests, large }
 }
