@@ -14,6 +14,9 @@ const known = [
 
 export const tradesIn = (language: Language) => known.map(({ id, code, ...names }) => ({ id, code, name: names[language] }))
 
+/** Those that a visitor has chosen on the home screen, by their codes: "plumber,hvac" */
+export const chosenTrades = (language: Language, codes = '') => tradesIn(language).filter(({ code }) => codes.split(',').includes(code))
+
 /** The trades that a business or a visitor can choose. */
 export function trades({ route }: House) {
   route('GET service/all', 'public', ({ language }) => tradesIn(language))

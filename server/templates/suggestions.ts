@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { AsidePanel } from '../../model/forms/asidePanel'
 import { asideActions, type DashboardPanel } from '../../model/home'
 import { requiredNumber } from '../../model/record'
-import { tradesIn } from '../business/trades'
+import { chosenTrades } from '../business/trades'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
@@ -14,8 +14,7 @@ import type { Ask } from '../core/route'
  */
 export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
   const usesOf = (template: number) => db.get<{ uses: number }>(sql`select uses from templateuse where project = ${template}`)?.uses ?? 0
-  const codes = ask.query.trade?.split(',') ?? []
-  const chosen = tradesIn(ask.language).filter(({ code }) => codes.includes(code))
+  const chosen = chosenTrades(ask.language, ask.query.trade)
   const found = items.find(ask, { selector, take: 100 }).map((item) => ({
     item, uses: usesOf(item.projectId!), isWanted: Number(chosen.some(({ id }) => item.services?.some((trade) => trade.id === id))),
   }))
