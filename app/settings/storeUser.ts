@@ -1,0 +1,17 @@
+import { statesAndProvinces } from '../../model/places/regions'
+import type { UserSettings } from '../../model/user'
+import { authPersistence } from '../core/device/authPersistence'
+import { broadcast } from '../core/events'
+import { userService } from '../core/user/userService'
+
+/** Stores what the user changed of themselves, and shows the new name everywhere. */
+export async function storeUser(changes: Partial<UserSettings>) {
+  const region = statesAndProvinces.find(({ short }) => short === changes.state)
+  const place = 'state' in changes && { state: region?.short ?? null, country: region?.country ?? null }
+  // No screen asks for that day.
+  const stored = await userService.setUserSettings({ ...changes, ...place, dateOfBirth: new Date(1970, 1, 1).toISOString() })
+  if (stored.displayName) authPersistence.setUserName(stored.displayName)
+  if (stored.fullUserName) authPersistence.setFullUserName(stored.fullUserName)
+  broadcast('login-changed', { noClear: true })
+  return stored
+}
