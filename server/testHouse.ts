@@ -42,9 +42,9 @@ export async function testHouse({ data = emptyFolder(), rooms = [], ...options }
   type Person = Awaited<ReturnType<typeof person>>
 
   /** Makes somebody an employee of another's business, or changes their rights there. */
-  function employ({ info: { userId } }: Person, owner: Person, rights: UserProfile = {}) {
+  function employ({ info: { userId } }: Person, owner: Person, rights: UserProfile = {}, role = TeamRole.Employee) {
     const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${owner.info.userId}`)!
-    db.run(sql`insert or replace into member values (${workspace}, ${userId}, ${TeamRole.Employee}, ${rights})`)
+    db.run(sql`insert or replace into member values (${workspace}, ${userId}, ${role}, ${rights})`)
     db.run(sql`update user set workspace = ${workspace} where id = ${userId}`)
   }
 

@@ -39,8 +39,4 @@ export const sendingService = {
       projectId: keyOf(project), freeze: false, preferredStoreId: store === -1 ? undefined : store, sendNotification: output === 'print',
     })
   },
-
-  /** Sends documents to the accounting service. A failure of status 302 tells where to sign in there. */
-  sync: (projectIds: number[], options: object) => http.post('quickbooks', { projectIds, ...options }),
-  deleteQuickBooksLink: () => http.delete('quickbooks'),
 }

@@ -20,3 +20,7 @@ export function wayBack(address = '', { host, protocol }: FastifyRequest) {
   url.protocol = protocol
   return url
 }
+
+/** The same for a page that may also have been opened from the phone app, which has a scheme of its own. */
+export const returnAddress = (address: string | undefined, request: FastifyRequest) =>
+  (address?.startsWith('com.bildora:') ? address : wayBack(address, request).href)
