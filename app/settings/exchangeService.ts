@@ -1,0 +1,16 @@
+import type { ImportLayout, ImportList, ImportPreview } from '../../model/exchange'
+import type { ReportKind } from '../../model/reports/reports'
+import { http } from '../core/http/http'
+
+/** Files that come in and go out. */
+export const exchangeService = {
+  getProductList: () => http.get<ImportList[]>('upload/imports'),
+  deleteProductList: (id: number) => http.delete<void>(`upload/${id}`),
+  loadImportLayout: (id: number) => http.get<ImportPreview>(`import/${id}`),
+  /** Brings the lines in; a hundred thousand take minutes. */
+  updateImportLayout: (id: number, body: ImportLayout) => http.send({ url: `import/${id}`, method: 'POST', body, patience: 1200 }),
+  async exportCsv(kind: ReportKind | 'invoice' | 'transaction') {
+    const { downloadFile } = await import('../core/http/fileDownloader')
+    await downloadFile(`export/${kind}/${kind}.csv`, { sendNotification: true })
+  },
+}
