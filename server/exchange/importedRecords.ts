@@ -1,7 +1,7 @@
 import { AccessRight, isEditable } from '../../model/accessRights'
 import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
-import { sql, identifier } from '../core/database'
+import { sql, identifier, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { inPortions } from '../core/inPortions'
 import type { MemberAsk, Section } from '../core/route'
@@ -61,7 +61,7 @@ export function importedRecords(house: House) {
   const kinds = kindsOf(house)
   db.run(sql`create table if not exists imported (
     kind text not null, record integer not null, workspace integer not null references workspace, user integer not null references user,
-    uniqueId text, line text, fields text not null, run integer, before text, primary key (kind, record)) without rowid`)
+    uniqueId text, line text, fields text not null, run integer, before text, primary key (record, kind)) without rowid`)
   db.run(sql`create index if not exists imported_id on imported (workspace, kind, uniqueId) where uniqueId is not null`)
   db.run(sql`create index if not exists imported_line on imported (workspace, kind, line)`)
   db.run(sql`create index if not exists imported_run on imported (run)`)
@@ -102,8 +102,9 @@ export function importedRecords(house: House) {
 
       const read = (kind: KindName, id: number) => kinds[kind].get(id) as Stored | undefined
       function find(kind: KindName, { uniqueId, line }: Place) {
-        const rows = db.all<Row>(sql`select * from imported where workspace = ${workspace} and kind = ${kind}
-          and (uniqueId = ${uniqueId} or line = ${line}) order by ifnull(uniqueId = ${uniqueId}, 0) desc`)
+        const having = (value: Sql) => db.all<Row>(sql`select * from imported where workspace = ${workspace} and kind = ${kind} and ${value}`)
+        // Each by its own index.
+        const rows = [...uniqueId ? having(sql`uniqueId = ${uniqueId}`) : [], ...having(sql`line = ${line}`)]
         for (const row of rows) {
           const record = read(kind, row.record)
           if (isSeen(kind, record)) return { row, record, last: JSON.parse(row.fields) as Fields }

@@ -90,7 +90,7 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
   function itemNamed(name: string, { uniqueId }: Place): Known | undefined {
     const found = plain(name)
     const ids = db.all<{ id: number }>(sql`select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
-      and (found = ${found} or (found > ${`${found}\n`} and found < ${`${found}\v`})) and not exists (
+      and found >= ${found} and found < ${`${found}\v`} and not exists (
         select 1 from imported where kind = 'item' and record = item.id and uniqueId <> ${uniqueId}) order by id`)
     return among(ids.find(({ id }) => !taken.has(id)))
   }
