@@ -79,7 +79,7 @@ test('the directory finds businesses and chains by name, trade and distance', as
     return owner
   }
   const ottawa = { city: 'Ottawa', state: 'ON', latitude: 45.42, longitude: -75.7 }
-  const ann = await describe('Ann Roy', ottawa)
+  const ann = await describe('Ann Roy', { city: 'Ottawa', state: 'ON', addressLine1: '4 Elm Street' })
   const eva = await describe('Éva Peinture', { city: 'Gatineau', state: 'QC', latitude: 45.48, longitude: -75.7 })
   await describe('Bob', ottawa, { publishedOnDirectory: true })
   await describe('Cleo', ottawa, { published: true })
@@ -94,7 +94,7 @@ test('the directory finds businesses and chains by name, trade and distance', as
   const here = { latitude: '45.42', longitude: '-75.69' }
   const near = await find({ ...here, take: '100' })
   expect([near.items[0].name, near.items.at(-1).name, near.total]).toEqual(['Ann Roy', 'Nowhere', 7])
-  expect(near.items[0]).toMatchObject({ showroomId: 1, city: 'Ottawa', state: 'ON', distance: 0.8 })
+  expect(near.items[0]).toMatchObject({ showroomId: 1, city: 'Ottawa', state: 'ON', distance: 0.6 })
   expect(near.items.find(({ id }: { id: number }) => id === 1)).toMatchObject({ city: 'Ottawa', distance: expect.any(Number), showroomId: null })
   expect(near.items.at(-1)).not.toHaveProperty('distance')
   expect(await find({ filter: 'eva' }, 'fr')).toMatchObject({ total: 1, items: [{ name: 'Éva Peinture', services: 'Peintre\nPlombier' }] })

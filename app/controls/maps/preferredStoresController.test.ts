@@ -32,6 +32,8 @@ test('a user chooses which stores prices come from, and in which order', async (
     await base.moveBanner(store, offset)
     expect(put).toHaveBeenLastCalledWith('userpreferredstores', order)
   }
+  await Promise.all([base.moveBanner(a, 1), base.moveBanner(a, 1)])
+  expect(put).toHaveBeenLastCalledWith('userpreferredstores', [b, c, a])
   base.appendBanner({ id: 7, bannerId: null, name: 'Kilbride' })
   expect(post).toHaveBeenLastCalledWith('userpreferredstores', { bannerId: 7, name: 'Kilbride' })
 })

@@ -55,8 +55,10 @@ export function preferredStoresController() {
 
   const removePreferredStore = (store: PreferredStore) => preferredStoresService.removeUserPreferredStoreWithConfirm(store, load)
 
-  const moveBanner = (store: PreferredStore, offset: number) => change(async () =>
-    (await preferredStoresService.moveUserPreferredStores(preferredStores.value, store, offset)).items)
+  /** Whoever presses an arrow twice moves the store by two places: the second move begins where the first has ended. */
+  let lastMove = Promise.resolve()
+  const moveBanner = (store: PreferredStore, offset: number) => (lastMove = lastMove.then(() => change(async () =>
+    (await preferredStoresService.moveUserPreferredStores(preferredStores.value, store, offset)).items)))
 
   async function change(send: () => Promise<PreferredStore[]>) {
     try {
