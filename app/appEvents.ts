@@ -42,6 +42,13 @@ export function answerEvents() {
   on('login-changed', changeUser)
   on('business-changed', loadUserProfile)
   on('reload-profile', loadUserProfile)
+  // Somebody has changed the rights of this user meanwhile, or ended their work in this business.
+  on('forbidden', async (refusal) => {
+    await loadUserProfile()
+    if (!refusal?.businessLeft) return
+    broadcast('refresh')
+    navigateTo('/home')
+  })
   on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
   on('return-url', returnToCaller)
   on('toast', (request) => { setTimeout(waitStart({ message: request?.msg }), 2000) })

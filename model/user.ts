@@ -27,6 +27,8 @@ export interface UserInfo {
   email?: string
   userId?: string | number
   showroomId?: string | number
+  /** Where the page goes on that was a guest's: there is what they made. */
+  workspace?: number
   country?: string
   currency?: string
   unitSystem?: string

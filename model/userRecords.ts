@@ -17,7 +17,9 @@ export const userProfile = record({
   allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
   allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
   defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
-  createdOn: v.nullish(v.string()), userId: id, businessId: id, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
+  createdOn: v.nullish(v.string()), userId: id, businessId: id,
+  /** The business in which the page works, also while it isn't described: each request names it. */
+  workspace: optionalNumber, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
   businessName: text(255), businessAddressLine1: text(512), businessCity: text(255),
 })
 

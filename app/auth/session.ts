@@ -2,6 +2,7 @@ import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { withTexts } from '../core/texts/texts'
+import { workIn } from '../core/http/pageBusiness'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -20,6 +21,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 
   // Only a sign-in answers tokens.
   if (user.access_token) authPersistence.setToken(user.access_token)
+  if (user.workspace || former !== userId) workIn(user.workspace)
   if (user.refresh_token) authPersistence.setRefreshToken(user.refresh_token)
   authPersistence.setUserName(user.userName)
   authPersistence.setTestGroup(user.testGroup)
@@ -46,6 +48,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 /** Removes the user and the guest id. */
 export function clearSession() {
   authPersistence.forgetUserValues()
+  workIn()
   storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'Impersonate', 'UserId']
@@ -59,6 +62,7 @@ export function followOtherTabs() {
     if (key !== 'ls.UserId') return
     const showsRecords = isSignedIn()
     authPersistence.forgetMemory()
+    workIn()
     broadcast('login-changed')
     if (showsRecords) screen.key++
   })

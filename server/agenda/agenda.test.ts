@@ -174,6 +174,6 @@ test('an outside calendar reads the appointments as long as their owner lets it'
   expect(await read({ clients: AccessRight.Hidden })).toMatch(/Roof(?![^]*Adaeze)/)
   expect(await read({ agenda: AccessRight.Hidden })).not.toContain('Roof')
   await read({})
-  db.run(sql`delete from member where user = ${worker.info.userId} and workspace = (select workspace from user where id = ${owner.info.userId})`)
+  db.run(sql`delete from colleague where user = ${worker.info.userId} and workspace = (select workspace from user where id = ${owner.info.userId})`)
   expect((await ask(`GET /calendar/${own.iCalendarShareId}`)).status).toBe(404)
 })

@@ -20,7 +20,7 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
 
   route('GET /calendar/:shareId', 'public', ({ params }, reply) => {
-    const owner = db.get<{ user: number, workspace: number }>(sql`select id as user, user.workspace from user
+    const owner = db.get<{ user: number, workspace: number }>(sql`select user.id as user, user.workspace from user
       join member on member.user = user.id and member.workspace = user.workspace
       where settings ->> 'iCalendarShareId' = ${params.shareId} and settings ->> 'iCalendarEnabled'`)
     const rights = owner && profileOf(db, owner)

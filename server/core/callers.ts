@@ -2,8 +2,9 @@ import type { IncomingHttpHeaders } from 'node:http'
 import { TeamRole } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { sql, type Database } from './database'
-import { addOwner, memberTable, ownWorkspace } from './members'
+import { addOwner, isOwner, memberTables, ownWorkspace } from './members'
 import { Refusal } from './refusal'
+import { startRights, withRights } from './rights'
 import { hashOf, readToken } from './tokens'
 
 /** Who asks, and with which rights in the workspace that they are in now. */
@@ -13,7 +14,10 @@ export interface Caller {
   /** An account; guests have not signed in. */
   signedIn: boolean
   isOwner: boolean
+  role: TeamRole
   rights: UserProfile
+  /** The teams to which they belong there. */
+  teams: number[]
   /** It is a page on its way to paper that reads, not the user. */
   isPrinting?: true
 }
@@ -25,7 +29,7 @@ export function callerTables(db: Database) {
     id integer primary key autoincrement, workspace integer not null references workspace, guest text unique,
     name text unique collate nocase, email text unique collate nocase, password text, provider text,
     settings text not null default '{}', location text, createdOn text not null)`)
-  memberTable(db)
+  memberTables(db)
 }
 
 const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
@@ -41,15 +45,23 @@ export function addUser(db: Database, guest: string | null = null) {
   })
 }
 
-/** Who is no longer a member of a business goes on in their own workspace. */
-function goHome(db: Database, user: number) {
-  db.transaction(() => {
-    const own = ownWorkspace(db, user)
-    const workspace = own ?? addWorkspace(db)
-    if (!own) addOwner(db, workspace, user)
-    db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
-  })
+/** Another workspace of somebody, for a business of its own. */
+export function addOwnWorkspace(db: Database, user: number) {
+  const workspace = addWorkspace(db)
+  addOwner(db, workspace, user)
+  return workspace
 }
+
+/** Where that belongs which somebody did alone: the business in which they work, if it is theirs, and never an employer's. */
+export function homeOf(db: Database, user: number) {
+  const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)!
+  return isOwner(db, workspace, user) ? workspace : ownWorkspace(db, user) ?? addOwnWorkspace(db, user)
+}
+
+/** Who is no longer a member of a business goes on in their own workspace. */
+const goHome = (db: Database, user: number) => db.transaction(() => {
+  db.run(sql`update user set workspace = ${homeOf(db, user)} where id = ${user}`)
+})
 
 export const bearerOf = (headers: IncomingHttpHeaders) => /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1]
 
@@ -64,16 +76,20 @@ function guestId(headers: IncomingHttpHeaders) {
   return typeof id === 'string' && /^[\w-]{43}$/.test(id) ? id : undefined
 }
 
-/** Nobody, for a visitor. A guest comes into being with the first thing that they write: `welcome` is called before that. */
+/**
+ * Nobody, for a visitor. A guest comes into being with the first thing that they write: `welcome` is called before that. A page says in
+ * which business it works, so that a switch in another tab changes nothing here.
+ */
 export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: () => void): Caller | undefined {
+  const business = Number(headers.business) || undefined
   // A page that is being printed reads as whoever asked for the paper.
   const printing = headers['print-token'] && !welcome ? readToken(db, String(headers['print-token']), 'print') : undefined
-  if (printing) return { ...load(db, printing), isPrinting: true }
+  if (printing) return { ...load(db, printing, business), isPrinting: true }
   const token = bearerOf(headers)
   if (token) {
     const user = readToken(db, token, 'access') ?? readToken(db, token, 'entry')
     if (!user) throw new Refusal(401, 'signInAgain')
-    return load(db, user)
+    return load(db, user, business)
   }
   const known = guestOf(db, headers)
   if (known) return load(db, known)
@@ -83,15 +99,24 @@ export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: (
   return load(db, addUser(db, hashOf(id)))
 }
 
-function load(db: Database, user: number): Caller {
-  const row = db.get<{ workspace: number, guest: string | null, role: TeamRole, profile: string }>(sql`
-    select user.workspace, guest, role, profile from user
-    join member on member.user = user.id and member.workspace = user.workspace where user.id = ${user}`)
+function load(db: Database, user: number, business?: number): Caller {
+  const row = db.get<{ workspace: number, guest: string | null, role: TeamRole, profile: string, teams: string }>(sql`
+    select member.workspace, guest, role, profile, (
+      select json_group_array(team.id) from teammate join team on team.id = team
+      where teammate.user = user.id and team.workspace = member.workspace) as teams
+    from user join member on member.user = user.id and member.workspace = ifnull(${business}, user.workspace) where user.id = ${user}`)
   if (!row) {
+    // The page goes on in a business to which its user belongs.
+    if (business) throw new Refusal(403, 'forbidden', undefined, { code: 'user_access_forbidden', businessLeft: true })
     goHome(db, user)
     return load(db, user)
   }
+  const { workspace, guest, role } = row
+  const profile = withRights(role, JSON.parse(row.profile))
+  const isOwner = role === TeamRole.Owner
   return {
-    user, workspace: row.workspace, signedIn: row.guest === null, isOwner: row.role === TeamRole.Owner, rights: JSON.parse(row.profile),
+    user, workspace, role, isOwner, signedIn: guest === null, teams: JSON.parse(row.teams),
+    // What owners hide from themselves is not refused to them.
+    rights: isOwner ? { ...profile, ...startRights(role) } : profile,
   }
 }

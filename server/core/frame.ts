@@ -52,7 +52,7 @@ export interface Frame {
   /** Tables whose rows belong to a workspace and to a user. */
   tables: Sql[]
   /** What else becomes an account's when somebody signs in who was a guest before. */
-  takenOver: ((guest: number, account: number) => void)[]
+  takenOver: ((guest: number, account: number, workspace: number) => void)[]
   /** What follows when an account has shown that its address is its own. */
   addressShown: ((user: number) => void)[]
   /** What the rooms have for the attention list. */

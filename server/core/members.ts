@@ -1,20 +1,34 @@
-import { AccessRight, TeamRole } from '../../model/accessRights'
+import { isUserOnly, TeamRole } from '../../model/accessRights'
 import type { UserProfile, UserSettings } from '../../model/user'
 import type { Caller } from './callers'
 import { sql, type Database } from './database'
 import { forbidden } from './refusal'
+import { withRights } from './rights'
 import type { Ask, Section } from './route'
 
-/** Who belongs to a business, who owns it, and by which name others know them. */
-export function memberTable(db: Database) {
-  db.run(sql`create table if not exists member (
-    workspace integer not null references workspace, user integer not null references user,
-    role integer not null, profile text not null default '{}', primary key (workspace, user))`)
-  db.run(sql`create index if not exists member_user on member (user)`)
+/**
+ * The people of a business as its owner sees them, also those who were invited and have no user here yet, who are suspended or gone. Those
+ * who work there now are the `member`s: whatever asks for rights reads that view. A hidden team holds who is given one document.
+ */
+export function memberTables(db: Database) {
+  db.run(sql`create table if not exists colleague (
+    id integer primary key autoincrement, workspace integer not null references workspace, user integer references user,
+    role integer not null, profile text not null default '{}', data text not null default '{}',
+    suspended integer not null default 0, deleted integer not null default 0,
+    invitation text unique, invitedUntil integer, invitedBy integer references user, unique (workspace, user))`)
+  db.run(sql`create index if not exists colleague_user on colleague (user)`)
+  db.run(sql`create view if not exists member as
+    select id, workspace, user, role, profile, data from colleague where user is not null and not suspended and not deleted`)
+  db.run(sql`create table if not exists team (
+    id integer primary key autoincrement, workspace integer not null references workspace, name text, color text,
+    isVisible integer not null default 1, project integer)`)
+  db.run(sql`create table if not exists teammate (
+    team integer not null references team on delete cascade, user integer not null references user, primary key (team, user)) without rowid`)
+  db.run(sql`create index if not exists teammate_user on teammate (user)`)
 }
 
 export const addOwner = (db: Database, workspace: number, user: number) =>
-  db.run(sql`insert into member (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
+  db.run(sql`insert into colleague (workspace, user, role) values (${workspace}, ${user}, ${TeamRole.Owner})`)
 
 export const roleOf = (db: Database, { workspace, user }: { workspace: number, user: number }) =>
   db.get<{ role: TeamRole }>(sql`select role from member where workspace = ${workspace} and user = ${user}`)?.role
@@ -24,14 +38,18 @@ const has = (db: Database, workspace: number, user: unknown, role: TeamRole | nu
 export const isMember = (db: Database, workspace: number, user: unknown) => has(db, workspace, user)
 export const isOwner = (db: Database, workspace: number, user: number) => has(db, workspace, user, TeamRole.Owner)
 
+export const isTeam = (db: Database, workspace: number, team: unknown) =>
+  !!db.get(sql`select 1 from team where workspace = ${workspace} and id = ${team}`)
+
 /** All owners of a business, the one who has been there longest first: in their name the business itself acts. */
 export const ownersOf = (db: Database, workspace: number) =>
-  db.all<{ user: number }>(sql`select user from member where workspace = ${workspace} and role = ${TeamRole.Owner} order by rowid`)
+  db.all<{ user: number }>(sql`select user from member where workspace = ${workspace} and role = ${TeamRole.Owner} order by id`)
     .map(({ user }) => user)
 
-/** The business that is somebody's own. */
-export const ownWorkspace = (db: Database, user: number) =>
-  db.get<{ workspace: number }>(sql`select workspace from member where user = ${user} and role = ${TeamRole.Owner} order by rowid`)?.workspace
+/** Where somebody's own records are: the workspace that they had before any business, else the first business that they own. */
+export const ownWorkspace = (db: Database, user: number) => db.get<{ workspace: number }>(sql`
+  select workspace from member join workspace on workspace.id = workspace where user = ${user} and role = ${TeamRole.Owner}
+  order by business is not null, member.id`)?.workspace
 
 export const areColleagues = (db: Database, one: number, other: number) => !!db.get(sql`
   select 1 from member join member as theirs on theirs.workspace = member.workspace where member.user = ${one} and theirs.user = ${other}`)
@@ -48,7 +66,7 @@ export const userName = (db: Database, user: number) => userNames(db, [user]).ge
 
 /** Whether somebody's right in a section is about this member, too: everybody's about themselves. */
 export const isAbout = (db: Database, caller: Caller, user: number, section: Section) =>
-  user === caller.user || (caller.rights[section] !== AccessRight.UserOnly && isMember(db, caller.workspace, user))
+  user === caller.user || (!isUserOnly(caller.rights[section]) && isMember(db, caller.workspace, user))
 
 /** The member for whom somebody writes: themselves, or another whose records their right lets them change. */
 export function writtenFor(db: Database, { caller, query }: { caller: Caller, query: Ask['query'] }, section: Section) {
@@ -57,6 +75,19 @@ export function writtenFor(db: Database, { caller, query }: { caller: Caller, qu
   return user
 }
 
+/**
+ * A new record of work or driving with its rate: that of its member, unless somebody sends another one who may see and change it.
+ */
+export function withRate(db: Database, { caller, body }: Pick<Ask, 'body'> & { caller: Caller }, user: number, kind: 'defaultRate' | 'defaultMileageRate') {
+  const sent = body as { rate?: unknown } | undefined
+  const mayChange = caller.rights[kind === 'defaultRate' ? 'canEditWorklogRate' : 'canEditMileageRate']
+  const own = db.get<{ rate: number | null }>(sql`
+    select data ->> ${kind} as rate from member where workspace = ${caller.workspace} and user = ${user}`)?.rate
+  return { ...sent, rate: (mayChange ? sent?.rate : null) ?? own }
+}
+
 /** What a member may do in a business, and the defaults that are set for them. */
-export const profileOf = (db: Database, { workspace, user }: { workspace: number, user: number }): UserProfile =>
-  JSON.parse(db.get<{ profile: string }>(sql`select profile from member where workspace = ${workspace} and user = ${user}`)?.profile ?? '{}')
+export function profileOf(db: Database, { workspace, user }: { workspace: number, user: number }): UserProfile {
+  const member = db.get<{ role: TeamRole, profile: string }>(sql`select role, profile from member where workspace = ${workspace} and user = ${user}`)
+  return member ? withRights(member.role, JSON.parse(member.profile)) : {}
+}

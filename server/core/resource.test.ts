@@ -204,7 +204,7 @@ test('a member sees and changes what the right of the section gives', async () =
     db.run(sql`delete from memo where id > 2`)
     return answers.join(' ')
   }
-  expect(await statuses()).toBe('200 200 200 200 200 200')
+  expect(await statuses()).toBe(await statuses(AccessRight.UserOnly))
   expect(await statuses(AccessRight.MyTeam)).toBe('200 200 200 200 200 200')
   expect(await statuses(AccessRight.UserOnly)).toBe('200 403 200 403 200 200')
   expect(await statuses(AccessRight.ViewAll)).toBe('200 200 200 403 200 200')
@@ -215,7 +215,7 @@ test('a member sees and changes what the right of the section gives', async () =
   expect((await ask('GET memos')).data.all.total).toBe(1)
 
   // Who has left the business is in their own workspace again.
-  db.run(sql`delete from member where user = ${member.info.userId} and role = ${TeamRole.Employee}`)
+  db.run(sql`delete from colleague where user = ${member.info.userId} and role = ${TeamRole.Employee}`)
   expect((await ask('GET memos')).data.all.total).toBe(0)
   expect((await ask('GET showroomsettings')).data.owner).toBe(true)
 })

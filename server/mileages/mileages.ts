@@ -1,8 +1,8 @@
-import { mileageRecord, type Mileage, type MileageTripLink } from '../../model/mileages'
+import { mileageRecord, type MileageTripLink } from '../../model/mileages'
 import { distanceUnit } from '../auth/user'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { userNames } from '../core/members'
+import { userNames, withRate } from '../core/members'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { withoutEmpty } from '../core/withoutEmpty'
@@ -17,7 +17,8 @@ export function mileages(house: House) {
     columns: ['date', 'distance', 'distanceUnit', 'rate', 'projectId', 'clientId', 'invoiceId'],
     computed: ['invoiceId', 'createdOn', 'owner', 'assignee', 'status', 'statusModifiedOn'],
     refers: { projectId: 'project', clientId: 'client' },
-    save: ({ old, next }) => ({
+    save: ({ ask, old, next }) => ({
+      ...ask?.caller && old && !ask.caller.rights.canEditMileageRate && { rate: old.rate },
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(),
       locations: (next.locations ?? []).map(({ startLocationId, stopLocationId }) => ({ startLocationId, stopLocationId })),
     }),
@@ -49,11 +50,11 @@ export function mileages(house: House) {
     })
   })
   route('POST mileage', 'mileages', (ask) => {
-    const sent = ask.body as Mileage
     const { user, workspace } = ask.caller
+    const { rate, ...sent } = withRate(db, ask, user, 'defaultMileageRate')
     const last = db.get<{ rate: number | null }>(sql`
       select rate from mileage where workspace = ${workspace} and user = ${user} and rate order by id desc limit 1`)
-    return mileages.create(ask, { locations: [], distanceUnit: distanceUnit(db, user), rate: last?.rate, ...sent })
+    return mileages.create(ask, { locations: [], distanceUnit: distanceUnit(db, user), ...sent, rate: rate ?? last?.rate })
   })
   mileages.routes(['GET', 'PUT', 'DELETE'])
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
+import { isEditable, isUserOnly, isVisible } from '../../model/accessRights'
 import { toAmount, toCents } from '../../model/cents'
 import { incomeRecord, TransactionKind, type Income } from '../../model/documents/payment'
 import { ProjectType } from '../../model/documents/projectType'
@@ -70,7 +70,7 @@ export function incomeActions(house: House) {
       documents[isRead ? 'read' : 'own'](ask, payment.project)
       return payment
     }
-    const isSeen = isVisible(rights.incomes) && (rights.incomes !== AccessRight.UserOnly || payment.user === caller.user)
+    const isSeen = isVisible(rights.incomes) && (!isUserOnly(rights.incomes) || payment.user === caller.user)
     if (!isSeen || !(isRead || isEditable(rights.invoices, { userId: payment.user }, caller.user))) throw forbidden()
     return payment
   }

@@ -1,5 +1,4 @@
 import * as v from 'valibot'
-import { AccessRight, isVisible } from '../../model/accessRights'
 import { toAmount, toCents } from '../../model/cents'
 import { clockDate, type DateLike } from '../../model/dates/dates'
 import { formatDate } from '../../model/dates/dateText'
@@ -13,6 +12,7 @@ import { timeZoneOf } from '../auth/user'
 import { laborRate } from '../business/laborRate'
 import { identifier, sql } from '../core/database'
 import type { House } from '../core/house'
+import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { say } from '../core/texts'
 import { isUnbilled } from '../documents/billedEntries'
@@ -42,12 +42,10 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
   const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
 
   function taken<Entry>(table: keyof typeof rights, isIncluded: unknown, chosen: Wish['selectedWorkLogIds']) {
-    const right = caller.rights[rights[table]]
-    if (!isIncluded || !chosen?.length || !isVisible(right)) return []
+    if (!isIncluded || !chosen?.length) return []
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
-      where workspace = ${caller.workspace} and id in (select value from json_each(${chosen})) and ${where}
-      and (user = ${caller.user} or ${right !== AccessRight.UserOnly}) and ${wish.excludeInvoiced ? isUnbilled : sql`1`}
+      where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen})) and ${where} and ${wish.excludeInvoiced ? isUnbilled : sql`1`}
       order by ${order}`)
     db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
       where id in (select value from json_each(${rows.map(({ id }) => id)}))`)

@@ -37,17 +37,17 @@ async function removeAccount(db: Database, folder: string, user: number) {
     db.run(sql`update landing set user = null where user = ${user}`)
     if (!stays) db.run(sql`delete from message where user = ${user} or receiver = ${user}`)
     for (const table of tablesWith(db, 'user')) {
-      if (!['member', 'message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, table, sql`user = ${user}`)
+      if (!['message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, table, sql`user = ${user}`)
     }
     db.run(sql`delete from favourite where user = ${user}`)
     // Nobody writes there any more. Their own entry is the mark for another try.
-    for (const workspace of own) db.run(sql`delete from member where workspace = ${workspace} and user <> ${user}`)
+    for (const workspace of own) db.run(sql`delete from colleague where workspace = ${workspace} and user <> ${user}`)
     return own
   })
 
   for (const workspace of workspaces) await removeRecords(db, folder, workspace)
   db.transaction(() => {
-    db.run(sql`delete from member where user = ${user}`)
+    db.run(sql`delete from colleague where user = ${user}`)
     db.run(sql`delete from leaving where user = ${user}`)
   })
 }
@@ -57,7 +57,7 @@ async function removeRecords(db: Database, folder: string, workspace: number) {
   db.run(sql`delete from message where channel in (select id from channel where workspace = ${workspace})
     or client in (select id from client where workspace = ${workspace})`)
   for (const table of tablesWith(db, 'workspace')) {
-    if (['user', 'member'].includes(table)) continue
+    if (['user', 'colleague'].includes(table)) continue
     const all = sql`workspace = ${workspace}`
     await inPortions(db, () => {
       const isLarge = hasRowids(db, table)

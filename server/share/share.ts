@@ -91,6 +91,11 @@ interface Writer extends Pick<Ask, 'language'> {
 /** So many mails an hour one account may send, and so many of them to one address. A guest counts by where they are. */
 const [most, mostToOne] = [300, 30]
 
+export function countMail(frame: Frame, { who }: Pick<Ask, 'who'>, to: string) {
+  frame.mails.count(`${who} ${to.toLowerCase()}`, mostToOne)
+  frame.mails.count(who, most)
+}
+
 /** Writes to clients in the name of who asks: all of the mails go out, or none. */
 export function mailToClient(frame: Frame, ask: Writer, ...mails: Mail[]) {
   const { db, settings } = frame
@@ -102,10 +107,7 @@ export function mailToClient(frame: Frame, ask: Writer, ...mails: Mail[]) {
   })
   const closed = letters.find(({ to }) => refusesMails(db, workspace, to))
   if (closed) throw new Refusal(400, 'refusesMails', closed.to)
-  if (who) for (const { to } of letters) {
-    frame.mails.count(`${who} ${to.toLowerCase()}`, mostToOne)
-    frame.mails.count(who, most)
-  }
+  if (who) for (const { to } of letters) countMail(frame, { who }, to)
 
   const colon = language === 'fr' ? '\u00a0:' : ':'
   const from = senderName(db, ask.caller) || undefined

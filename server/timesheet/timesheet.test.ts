@@ -15,7 +15,6 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
     (await owner.ask(`GET worklog?${new URLSearchParams(query as Record<string, string>)}`)).data.items.map(({ id }: { id: number }) => id)
   expect(await items({ startDate: '2026-03-02T22:00:00Z', endDate: '2026-03-04T00:00:00Z' })).toEqual([day.id, running.id])
   expect(await items({ startDate: '2026-03-02T23:00:00Z', endDate: '2026-03-03T15:00:00Z' })).toEqual([])
-  expect((await owner.ask(`GET team/${owner.info.userId}`)).data).toEqual({ defaultRate: 31.5 })
 
   // Paused on a phone, stopped at a desk that has not heard of it.
   await owner.ask(`PUT worklog/${running.id}?modified=lastPauseDate`, { lastPauseDate: '2026-03-03T16:00:00Z' })

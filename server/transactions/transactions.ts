@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
+import { isEditable, isVisible } from '../../model/accessRights'
 import { toAmount } from '../../model/cents'
 import { TransactionKind, type Transaction } from '../../model/documents/payment'
 import { flag, moment, optionalNumber, requiredNumber } from '../../model/record'
@@ -10,6 +10,7 @@ import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
 import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/resource'
+import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
@@ -36,8 +37,6 @@ interface Row extends Transaction {
 /** Expenses and incomes in one list, the newest first. */
 export function transactions(house: House) {
   const { route, db, documents, money } = house
-  const mine = ({ caller }: MemberAsk, right: 'expenses' | 'incomes') => sql`workspace = ${caller.workspace} and ${isVisible(caller.rights[right])}
-    and (user = ${caller.user} or ${caller.rights[right] !== AccessRight.UserOnly})`
   const equals = (column: Sql, value: unknown) => (value === undefined || value === null ? sql`1` : sql`${column} = ${value}`)
 
   function where({ filter, userIdFilter, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
@@ -48,11 +47,11 @@ export function transactions(house: House) {
       and ${filter ? columns.found : sql`1`}`
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
-    where ${mine(ask, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
+    where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
     and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? isUnbilled : sql`1`}`
   const payments = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
       select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
-      from payment) where approved and ${wish.projectId ? sql`workspace = ${ask.caller.workspace}` : mine(ask, 'incomes')}
+      from payment) where approved and ${wish.projectId ? sql`workspace = ${ask.caller.workspace}` : seenIn(ask.caller, 'incomes')}
     and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`${wish.filter ?? ''} = '' or
       instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}

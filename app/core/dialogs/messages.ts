@@ -54,7 +54,7 @@ declare module '../events' {
     'confirm': ConfirmRequest
     'confirm-delete': DeleteRequest
     'simple-input': InputRequest
-    'forbidden': void
+    'forbidden': { businessLeft?: boolean } | undefined
   }
 }
 

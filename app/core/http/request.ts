@@ -1,6 +1,7 @@
 import { version } from '../../../model/version'
 import type { Answer, Request } from './answer'
 import { authPersistence } from '../device/authPersistence'
+import { pageBusiness } from './pageBusiness'
 import { serverUrls } from './serverUrls'
 import { transfer } from './transfer'
 import { language } from '../texts/texts'
@@ -42,9 +43,10 @@ function contentOf({ body, headers }: Request) {
   const asIs = body === undefined || [FormData, URLSearchParams, Blob].some((kind) => body instanceof kind)
   const token = authPersistence.getToken()
   const guest = authPersistence.getGuestAuth()
+  const business = pageBusiness()
   return {
     headers: {
-      ...token ? { Authorization: `Bearer ${token}` } : guest ? { 'Guest-Auth': guest } : {},
+      ...token ? { Authorization: `Bearer ${token}`, ...business && { Business: String(business) } } : guest ? { 'Guest-Auth': guest } : {},
       ...asIs ? {} : { 'Content-Type': 'application/json' },
       ...language.value && { 'Accept-Language': language.value },
       'ClientAppVersion': version,

@@ -1,7 +1,12 @@
 import { authPersistence } from '../device/authPersistence'
 
-const { getUserId, getValue, setValue, setUserValue } = authPersistence
-const own = (key: string) => `LocalCache-${getUserId() || ''}-${key}`
+const { getUserId, getUserProfile, getValue, setValue, setUserValue } = authPersistence
+
+/** Whoever has several businesses finds the lists of each in it alone, and texts that are not sent yet everywhere. */
+function own(key: string) {
+  const { businessIds, workspace } = key.startsWith('unsent-') ? {} : getUserProfile() ?? {}
+  return `LocalCache-${getUserId() || ''}-${businessIds?.length > 1 ? `${workspace}-` : ''}${key}`
+}
 
 /** What a list shows at once on the next visit, for each user apart. */
 export const localJsonCache = {

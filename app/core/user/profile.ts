@@ -2,6 +2,7 @@ import { guestProfile, type UserProfile } from '../../../model/user'
 import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
 import { http } from '../http/http'
+import { pageBusiness, workIn } from '../http/pageBusiness'
 import { nativeBridge } from '../device/nativeBridge'
 import { userState } from '../pageState'
 
@@ -27,10 +28,12 @@ export function setUserProfile(profile: UserProfile | null) {
 
 /** Asks the server; a failure leaves the profile as it is. */
 export async function refreshUserProfile() {
-  const asked = authPersistence.getUserId()
+  const [asked, business] = [authPersistence.getUserId(), pageBusiness()]
   const profile = await http.get<UserProfile>('profile').catch(() => undefined)
-  // An answer for somebody who has signed out meanwhile must not give the next one their rights.
-  if (!profile || asked !== authPersistence.getUserId() || JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
+  // An answer for somebody who has signed out meanwhile must not give the next one their rights, nor take the page back from a switch.
+  if (!profile || asked !== authPersistence.getUserId() || business !== pageBusiness()) return
+  workIn(profile.workspace)
+  if (JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
   setUserProfile(profile)
   setTimeout(() => broadcast('profile-changed', { profile }))
 }

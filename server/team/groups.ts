@@ -1,0 +1,62 @@
+import * as v from 'valibot'
+import { requiredNumber } from '../../model/record'
+import { userGroup, userGroupLink } from '../../model/team'
+import { groupAnswer, type Team } from './colleagues'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { isMember } from '../core/members'
+import { check, forbidden, notFound } from '../core/refusal'
+import type { MemberAsk } from '../core/route'
+
+/** Teams, and the hidden groups of those who share one document. */
+export function groups({ route, db, documents }: House) {
+  function groupOf({ caller }: MemberAsk, id: unknown) {
+    const group = db.get<Team>(sql`select * from team where id = ${Number(id)} and workspace = ${caller.workspace}`)
+    if (!group) throw notFound()
+    return group
+  }
+
+  /** Owners decide on teams, whoever may change a document on those who have it. */
+  function own(ask: MemberAsk, { isVisible, project }: Pick<Team, 'isVisible' | 'project'>) {
+    if (isVisible && !ask.caller.isOwner) throw forbidden()
+    if (!isVisible && project) documents.own(ask, project)
+  }
+
+  function save(ask: MemberAsk, old?: Team) {
+    const sent = check(v.partial(userGroup), ask.body)
+    const next = {
+      name: sent.userName ?? old?.name ?? null, color: sent.color ?? old?.color ?? null,
+      isVisible: Number(sent.isVisible ?? old?.isVisible ?? true) as 0 | 1, project: Number(sent.projectId ?? old?.project) || null,
+    }
+    if (old) own(ask, old)
+    own(ask, next)
+    const { id } = old ?? db.get<Team>(sql`insert into team (workspace) values (${ask.caller.workspace}) returning id`)!
+    return groupAnswer(db, db.get<Team>(sql`update team set name = ${next.name}, color = ${next.color}, isVisible = ${next.isVisible},
+      project = ${next.project} where id = ${id} returning *`)!)
+  }
+
+  route('POST group', 'account', (ask) => save(ask))
+  route('PUT group', 'account', (ask) => save(ask, groupOf(ask, check(v.object({ id: requiredNumber }), ask.body).id)))
+  // What a team was given stays with those who were in it.
+  route('DELETE group/:id', 'account', (ask) => {
+    const group = groupOf(ask, ask.params.id)
+    own(ask, group)
+    db.run(sql`update team set isVisible = 0 where id = ${group.id}`)
+  })
+
+  route('GET usergroup/:id', 'account', (ask) => groupAnswer(db, groupOf(ask, ask.params.id)))
+  route('POST usergroup', 'account', (ask) => {
+    const { id, userId, groupId } = check(userGroupLink, ask.body)
+    const group = groupOf(ask, id)
+    own(ask, group)
+    if (userId && !isMember(db, ask.caller.workspace, Number(userId))) throw notFound()
+    // Of a team, everybody comes along.
+    const users = userId ? sql`select ${Number(userId)}` : sql`select user from teammate where team = ${groupOf(ask, groupId).id}`
+    db.run(sql`insert or ignore into teammate (team, user) select ${group.id}, * from (${users})`)
+  })
+  route('DELETE usergroup/:id', 'account', (ask) => {
+    const group = groupOf(ask, ask.params.id)
+    own(ask, group)
+    db.run(sql`delete from teammate where team = ${group.id} and user = ${Number(check(userGroupLink, ask.body).userId)}`)
+  })
+}
