@@ -16,6 +16,7 @@ const { addUp, calculate, calculateTemplate } = await import('./bench/calculatio
 const { timeInCrowd } = await import('./bench/crowd.js')
 const { draw } = await import('./bench/drawing.js')
 const { compareVisits, rounds, sizeOf } = await import('./bench/firstScreen.js')
+const { timeImport } = await import('./bench/imports.js')
 const { sizes, timeLists } = await import('./bench/lists.js')
 const { timePhotos } = await import('./bench/photos.js')
 const { dragAppointment, dragJob, openClients, openDaily, openEstimates, turnMonth, typeInto } = await import('./bench/screens.js')
@@ -80,6 +81,8 @@ try {
   say(`A template with 200 answers is calculated in ${rounded(await calculateTemplate(url))} ms.`)
   const photos = await timePhotos(url)
   say(`While ten photos arrive, another request takes ${photos.busy.toFixed(1)} ms, ${rounded(photos.busy / photos.usual)} times as long as usual.`)
+  const imported = await timeImport(url)
+  say(`10,000 items are imported in ${rounded(imported.seconds)} s; another business waits at most ${imported.waited} ms meanwhile (aim: 50).`)
   const crowded = await timeInCrowd(url)
   say(`In a crowd of guests a business waits at most ${crowded.list} ms for a list (aim: 400), and ${crowded.sheet} s for a PDF (aim: 3).`)
 } finally {
