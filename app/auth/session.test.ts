@@ -52,7 +52,7 @@ test('an account answer that comes after the user has left signs nobody in', asy
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
-  const traces = ['UserProfile', 'ExpenseLastProjectId', 'EmailBody-v2-3', 'CalcHistory']
+  const traces = ['UserProfile', 'ExpenseLastProjectId', 'CalcHistory']
   const leave = () => {
     authPersistence.setUserProfile({})
     authPersistence.setExpenseLastProjectId('x')
@@ -63,9 +63,10 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   await signIn(maya)
   leave()
   await signIn(maya)
-  expect(stored(...traces).join('')).toBe('{}xxx')
+  expect(stored(...traces).join('')).toBe('{}xx')
   await signIn({ ...maya, userId: 8, locationName: undefined })
   expect(stored(...traces, 'locationName', 'EstimateTab').join('')).toBe('x')
+  expect(authPersistence.getEmailBodyV2(3)).toBeNull()
 
   leave()
   authPersistence.setGuestAuth('g1')
@@ -73,6 +74,9 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'locationName']
   expect(stored(...traces, ...session).join('')).toBe('')
   expect(stored('EstimateTab')).toEqual(['x'])
+  expect(authPersistence.getEmailBodyV2(3)).toBeNull()
+  await signIn(maya)
+  expect(authPersistence.getEmailBodyV2(3)).toBe('x')
 })
 
 test('a guest who signs in goes on with what they were writing', async () => {

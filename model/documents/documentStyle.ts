@@ -33,6 +33,9 @@ const inked = ['centered', 'left-aligned']
 const templateColors = (code: DocumentStyle, chosen = usualColor) =>
   ({ color: inked.includes(code) ? chosen : '#ffffff', backgroundColor: chosen, lightBackgroundColor: tintOf(chosen) })
 
+/** What these styles never show can't be hidden. */
+const without = { quantities: ['no-qty', 'no-prices'], prices: ['no-prices'] }
+
 /** The template with nothing in it that could do more than colour the document, and with the style text of its colours. */
 export function styleTemplate({ code, color, backgroundColor, lightBackgroundColor, ...rest }: DocumentTemplate): DocumentTemplate {
   const style = codeOf(code)
@@ -41,13 +44,17 @@ export function styleTemplate({ code, color, backgroundColor, lightBackgroundCol
     color: colorOf(color) ?? usual.color, backgroundColor: usual.backgroundColor,
     lightBackgroundColor: colorOf(lightBackgroundColor) ?? usual.lightBackgroundColor,
   }
+  const hideItemQuantities = !!rest.hideItemQuantities
+  const hideItemPrices = !!rest.hideItemPrices
   return {
-    ...colors, code: style,
-    hideItemQuantitiesAllowed: rest.hideItemQuantitiesAllowed, hideItemPricesAllowed: rest.hideItemPricesAllowed,
+    ...colors, code: style, hideItemQuantities, hideItemPrices,
+    hideItemQuantitiesAllowed: !without.quantities.includes(style), hideItemPricesAllowed: !without.prices.includes(style),
     stylesheet: [
       `.style-color { color: ${colors.color} }`, `.style-background-color { background-color: ${colors.backgroundColor} }`,
       `.style-border-color { border-color: ${colors.color} }`,
-    ].join('\n'),
+      hideItemQuantities && '.item-quantity, .item-unit { display: none }',
+      hideItemPrices && '.item-price, .item-unit, .item-total { display: none }',
+    ].filter(Boolean).join('\n'),
   }
 }
 
@@ -69,13 +76,9 @@ export function templateWith(template: DocumentTemplate | null | undefined, wish
     // The colour of the title belongs to its style: white on a ground, else an ink.
     ...template, code, color: colorOf(styleColor) ?? (code === template?.code ? template?.color : undefined),
     ...colorOf(styleBackgroundColor) && { backgroundColor: styleBackgroundColor, lightBackgroundColor: undefined },
+    ...hideItemQuantities && { hideItemQuantities: hideItemQuantities === 'true' },
+    ...hideItemPrices && { hideItemPrices: hideItemPrices === 'true' },
   })
   const stripes = alternateItemsBackgroundColor === 'true' ? '#f4f6f4' : colorOf(alternateItemsBackgroundColor)
-  const rules = [
-    styled.stylesheet,
-    hideItemQuantities === 'true' && '.item-quantity, .item-unit { display: none }',
-    hideItemPrices === 'true' && '.item-price, .item-unit, .item-total { display: none }',
-    stripes && `article.document { --stripe: ${stripes} }`,
-  ]
-  return { ...styled, stylesheet: rules.filter(Boolean).join('\n') }
+  return stripes ? { ...styled, stylesheet: `${styled.stylesheet}\narticle.document { --stripe: ${stripes} }` } : styled
 }

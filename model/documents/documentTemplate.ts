@@ -7,6 +7,9 @@ export const documentTemplateRecord = record({
   /** Made from code and colours, never taken from a request. */
   stylesheet: text(65_536),
   color: text(32), backgroundColor: text(32), lightBackgroundColor: text(32),
+  /** What its lines don't tell. */
+  hideItemQuantities: flag, hideItemPrices: flag,
+  /** Made from the code: what the style shows can be hidden. */
   hideItemQuantitiesAllowed: flag, hideItemPricesAllowed: flag,
 })
 export type DocumentTemplate = v.InferOutput<typeof documentTemplateRecord>

@@ -78,7 +78,7 @@ function setValue(key: string, value: unknown) {
   memory.set(key, stored)
 }
 
-const marked = () => (readFresh('OfUser') ?? []) as string[]
+const marked = () => (readFresh('OfUser') || []) as string[]
 
 /** For what belongs to the user: it goes when somebody else signs in, while the screens stay as they were. */
 function setUserValue(key: string, value: unknown) {
@@ -87,8 +87,21 @@ function setUserValue(key: string, value: unknown) {
   setValue(key, value)
 }
 
+/** What users have written for good stays on the device under their id, for when they come back. */
+function getOwnValue(key: string) {
+  const own = ownKey(key)
+  // Written before the sign-in, or by an older version.
+  if (own !== key && getValue(own) === null && getValue(key)) {
+    setValue(own, getValue(key))
+    setValue(key, null)
+  }
+  return getValue(own)
+}
+const setOwnValue = (key: string, value: unknown) => (getValue('UserId') ? setValue : setUserValue)(ownKey(key), value)
+const ownKey = (key: string) => (getValue('UserId') ? `${key}-${getValue('UserId')}` : key)
+
 const plainKeys = [
-  'AnalyticsEnabled', 'Country', 'Currency', 'DatePickerType', 'Email', 'EstimateCustomType', 'FullUserName', 'GuestModifiedData',
+  'AnalyticsEnabled', 'Country', 'Currency', 'DatePickerType', 'Email', 'FullUserName', 'GuestModifiedData',
   'LocationTab', 'Provider', 'RatingSent', 'RefreshToken', 'ShowroomId', 'TestGroup', 'TimePickerType', 'Token', 'UnitSystem', 'UserId',
   'UserName',
 ] as const
@@ -168,8 +181,11 @@ export const authPersistence = {
   setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
   getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
   clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
-  getEmailBodyV2: (type: string | number) => getValue(`EmailBody-v2-${type}`),
-  setEmailBodyV2: (type: string | number, text: string) => setUserValue(`EmailBody-v2-${type}`, text),
+  getEmailBodyV2: (type: string | number) => getOwnValue(`EmailBody-v2-${type}`),
+  setEmailBodyV2: (type: string | number, text: string) => setOwnValue(`EmailBody-v2-${type}`, text),
+  /** What estimates are titled with. */
+  getEstimateCustomType: () => getOwnValue('EstimateCustomType') as string | null,
+  setEstimateCustomType: (title: string) => setOwnValue('EstimateCustomType', title),
   setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
   getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
   setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
