@@ -65,6 +65,16 @@ test('everybody can use the pages for visitors', async () => {
   expect(await barriersOf(await open('/', phone), ['bestapp/x', 'find/map', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})
 })
 
+test('everybody can use the page of a business, to write on it and to its owner', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const { id } = await ask('PUT', 'showroomsettings', { name: 'Roy & Sons', about: 'Roofs', bio: 'Roy', website: 'roy.example', published: true })
+  for (const type of ['license', 'portfolio']) await ask('POST', 'portfolio', { type, name: 'Roofs', number: '7' })
+  await ask('POST', 'offeredservice', { id: 1 })
+  expect(await barriersOf(await openIn(await member(phone, { email })), [`showroom/${id}`, 'settings/leads'])).toEqual({})
+  expect(await barriersOf(await open('/', phone), [`showroom-preview/${id}`, 'showroom'])).toEqual({})
+})
+
 test('everybody can use the help', async () => {
   const ask = await asker(await newAccount())
   const { shareId } = await ask('POST', 'question', { name: 'How?', description: 'With **both** hands?' })
