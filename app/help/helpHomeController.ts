@@ -5,7 +5,6 @@ import { hasScreen } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 import { pageState } from '../core/pageState'
 import { pagedList } from '../core/records/pagedList'
-import { settings } from '../core/settings'
 import { validateLogin } from '../core/user/signedIn'
 import { helpTableOfContents } from './guidePages'
 import { helpService } from './helpService'
@@ -30,6 +29,6 @@ export function helpHomeController() {
     },
     postAQuestion: () => validateLogin(() => navigateTo('/post-question'), { returnUrl: '/post-question' }),
     legal: ([['/termsofuse', 'QV.TERMOFUSE'], ['/policy', 'QV.POLICY'], ['/about', 'QV.ABOUT']] as const)
-      .filter(([address]) => hasScreen(address) && (address !== '/about' || settings.aboutShowroom)),
+      .filter(([address]) => hasScreen(address)),
   }
 }

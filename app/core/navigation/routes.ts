@@ -1,3 +1,5 @@
+import { settings } from '../settings'
+
 /**
  * Every address of the application, in the order in which they are tried. Each may stand behind /en or /fr.
  * A row becomes a route as soon as its screen's file exists.
@@ -69,7 +71,7 @@ export const rows: Row[] = [
   { path: '/termsofuse', screen: 'policies/TermsOfUseScreen', title: 'TERMSOFUSE.TITLE', description: 'TERMSOFUSE.DESC' },
   { path: '/policy', screen: 'policies/PolicyScreen', title: 'POLICY.TITLE', description: 'POLICY.DESC' },
   { path: '/privacy', screen: 'policies/PolicyScreen', title: 'POLICY.TITLE', description: 'POLICY.DESC' },
-  { path: '/about', screen: 'showroom/ShowroomScreen' },
+  ...settings.aboutShowroom ? [{ path: '/about', screen: 'showroom/ShowroomScreen' }] : [],
   { path: '/help', screen: 'help/HelpHomeScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
   { path: '/help-home', screen: 'help/HelpHomeScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
   { path: '/help/guide/:folder?/:page?/:page2?', screen: 'help/HelpGuideScreen', title: 'HELPHOME.TITLE', description: 'HELPHOME.DESC' },
