@@ -1,8 +1,7 @@
 import { isFrozen } from '../../model/documents/frozen'
 import type { BidRecipient, BidRequestInfo } from '../../model/documents/bidRequest'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
-import type { Banner } from '../../model/places/banner'
-import BannerSearch from '../business/BannerSearch.vue'
+import { chooseBanner } from '../business/chooseBanner'
 import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { analyticsService } from '../core/device/analytics'
@@ -80,7 +79,7 @@ export function requestController() {
     },
   })
   async function addBusiness() {
-    const business = await askDialog<Banner>(BannerSearch, { title: res('REQUESTS.ADDBUS'), closeLabel: 'QV.CLOSE', props: { needsPage: true } })
+    const business = await chooseBanner({ needsPage: true })
     if (business) await saveInfo(() => ({ requests: [...recipients(), { businessId: business.showroomId }] })).catch(showError)
   }
   function openRecipient(recipient: BidRecipient) {
