@@ -7,6 +7,8 @@ export type OwnBusiness = BusinessSettings & {
   id?: number | null, owner?: boolean, role?: TeamRole
   /** The form template by which visitors write to it. */
   leadsForm?: string
+  /** Its documents go to accounting. */
+  quickbookConfigured?: boolean | null
 }
 
 interface SavingFlags {

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { asker, member, newAccount, openIn, phone } from './browser'
+
+test('a business is linked to accounting, its sent invoices go there, and the link ends', async () => {
+  const email = await newAccount('maya')
+  const ask = await asker(email)
+  await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })
+  await ask('POST', 'project', { typeId: 1, items: [{ customName: 'Deck board', customQuantity: 3, customPrice: 20 }] })
+    .then(({ id }) => ask('POST', 'share', { action: 1, id }))
+  const page = await openIn(await member(phone, { email }), '/settings/quickbooks')
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).tap()
+
+  await page.getByRole('heading', { name: 'QuickBooks isn\'t connected' }).waitFor()
+  await press('Connect to QuickBooks')
+  await press('Connect the account')
+  await page.getByRole('heading', { name: 'Connected' }).waitFor()
+  await press('Sync with QuickBooks')
+  await page.getByText('Sync successfully started.').waitFor()
+  await press('OK')
+  await page.getByText('To QuickBooks').waitFor()
+  expect(await page.evaluate(() => localStorage['ls.QuickBooks-code'])).toBe('"trial"')
+  await press('Unlink')
+  await page.getByRole('heading', { name: 'QuickBooks isn\'t connected' }).waitFor()
+  expect(await page.evaluate(() => localStorage['ls.QuickBooks-code'])).toBe('""')
+})
