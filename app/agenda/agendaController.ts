@@ -16,7 +16,7 @@ import { getUserProfile } from '../core/user/profile'
 /** The appointments of a day, a week or a month. */
 export function agendaController({ isPanel = false } = {}) {
   const base = calendarBase({
-    title: isPanel ? undefined : 'AG.TITLE', viewKey: 'AgendaView',
+    title: isPanel ? undefined : 'AG.TITLE', viewKey: 'AgendaView', team: { profileCode: 'agenda' },
     views: [['map', 'VIEW.MAP'], ['daily', 'VIEW.DAILY'], ['weekly', 'VIEW.WEEKLY'], ['monthly', 'VIEW.MONTHLY'], ['list', 'VIEW.LIST']],
     load: (range) => agendaService.getAgenda(range) as Promise<{ items: CalendarEntry[] }>,
     loadTotals: (range) => agendaService.getAgenda({ ...range, noUsers: true }) as Promise<{ items: CalendarEntry[] }>,

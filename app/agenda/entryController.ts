@@ -17,6 +17,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener } from '../core/events'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
+import { memberMenu } from '../team/memberMenu'
 import { sendAppointment } from './appointments'
 import { floored, halfAnHour, stop } from './entryTimes'
 import { lastReminders } from './reminders'
@@ -106,6 +107,11 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     const stored = await storeAndClose(true)
     if (stored) next(stored)
   }
+  /** Hours belong to one member, whose rate they begin with. */
+  const members = memberMenu(isAgenda ? { profileCode: 'agenda' } : { profileCode: 'timesheet', usersOnly: true }, () => entry, ({ userId }) => {
+    Object.assign(entry, { assignee: userId, impersonateUserId: userId })
+    if (!entry.id) entry.rate = null
+  })
   const whose = ({ assignee, userId, impersonateUserId }: CalendarEntry) => assignee ?? userId ?? impersonateUserId
   const document = ({ clientId, propertyId }: CalendarEntry) => ({ project: { clientId, propertyId } })
   const isStored = () => isAgenda && !!entry.id
@@ -172,7 +178,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   }
 
   return reactive({
-    entry, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
+    entry, members, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
     isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
     canPause: () => step.value === 'stop',
     pause: () => storeAndClose(true, (log) => pause(log)),

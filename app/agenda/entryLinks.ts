@@ -66,7 +66,9 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   })
 
   if (!isAgenda && !entry.id) {
-    timesheetService.getDefaultRate(entry.impersonateUserId!).then((rate) => { entry.rate ??= rate }, showError)
+    watch(() => entry.impersonateUserId!, (member) => {
+      timesheetService.getDefaultRate(member).then((rate) => { if (member === entry.impersonateUserId) entry.rate ??= rate }, showError)
+    }, { immediate: true })
   }
 
   const set = (change: Partial<CalendarEntry>) => Object.assign(entry, change)

@@ -9,7 +9,9 @@ import { broadcast } from '../core/events'
 import { newestOnly } from '../core/records/newestOnly'
 import { agendaService } from './agendaService'
 import './calendarEvents'
-import type { CalendarEntry, ShownMember, TeamPickerItem } from './calendarView'
+import { memberMenu, type TeamMenuItem } from '../team/memberMenu'
+import { teamService } from '../team/teamService'
+import type { CalendarEntry, ShownMember } from './calendarView'
 
 /** An appointment that is moved to another time, day or member among the others of the day. Its caller stores it, or forgets it. */
 export function agendaMap(agenda: AgendaItem) {
@@ -22,8 +24,12 @@ export function agendaMap(agenda: AgendaItem) {
   })
   const state = reactive({
     item, date: dateOnly(start),
-    days: [] as TimesheetDay<CalendarEntry>[], users: [] as AgendaUser[], team: [] as TeamPickerItem[],
+    days: [] as TimesheetDay<CalendarEntry>[], users: [] as AgendaUser[],
+    /** Those who were chosen for this appointment alone stand in no list. */
+    ownGroup: undefined as TeamMenuItem | undefined,
   })
+  const members = memberMenu({ profileCode: 'agenda' }, () => item)
+  const team = computed(() => [...state.ownGroup ? [state.ownGroup] : [], ...members.items])
   const shown = computed((): ShownMember => (
     { userId: item.assignee, assignee: item.assignee, groupId: item.assigneeGroupId ?? null, isAGroup: !!item.assigneeGroupId }))
 
@@ -62,8 +68,8 @@ export function agendaMap(agenda: AgendaItem) {
     }
     load()
   }
-  function showMember({ userId, groupId }: TeamPickerItem) {
-    Object.assign(item, { assignee: groupId ? null : userId, assigneeGroupId: groupId })
+  function showMember({ userId, groupId }: TeamMenuItem) {
+    Object.assign(item, { assignee: groupId ? null : userId, assigneeGroupId: groupId ?? null })
     load()
   }
 
@@ -72,9 +78,12 @@ export function agendaMap(agenda: AgendaItem) {
   onScopeDispose(() => broadcast('timesheet/override', []))
   load()
   findPlace()
+  if (assigneeGroupId) teamService.getUserGroup(assigneeGroupId).then(({ id, isVisible, items = [] }) => {
+    if (!isVisible) state.ownGroup = { label: `(${items.length})`, groupId: Number(id), isAGroup: true }
+  }, showError)
 
   return reactive({
-    state, shown, selectDate, showMember,
+    state, team, shown, selectDate, showMember,
     fetchTimesheet: async (start: Date, end: Date) => (await fetchDays(start, end)).days,
     change: ({ startDate, endDate, durationSec }: AgendaItem) => { Object.assign(item, { startDate, endDate, durationSec }) },
   })

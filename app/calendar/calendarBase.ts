@@ -1,4 +1,5 @@
 import { computed, reactive, watch } from 'vue'
+import type { AgendaUser } from '../../model/agenda'
 import { areSameDatesOnly, getWeek } from '../../model/dates/dates'
 import { buildTimesheetList, hasEnd, type TimesheetDay, type TimesheetList } from '../../model/timesheet'
 import { smartDate } from '../controls/display/dateText'
@@ -12,9 +13,10 @@ import { shell } from '../core/navigation/shell'
 import { newestOnly } from '../core/records/newestOnly'
 import { remembered } from '../core/records/remembered'
 import type { TextKey } from '../core/texts/texts'
-import type { AgendaUser } from '../../model/agenda'
+import { memberMenu, type TeamMenuItem } from '../team/memberMenu'
+import { deserializeTeamMember, serializeTeamMember } from '../team/teamMembers'
 import { useNow } from './now'
-import type { CalendarEntry, ShownMember, TeamPickerItem, ViewId } from './calendarView'
+import type { CalendarEntry, ShownMember, ViewId } from './calendarView'
 
 declare global {
   /** The day on which the calendar opens in automated tests. */
@@ -31,6 +33,8 @@ interface CalendarScreen {
   load: (range: Range) => Promise<{ items: CalendarEntry[], users?: AgendaUser[] }>
   /** The same for the totals of the week strip, which needs no members. */
   loadTotals?: (range: Range) => Promise<{ items: CalendarEntry[] }>
+  /** The section whose members can be shown, with or without all of them at once. */
+  team: { profileCode: 'agenda' | 'timesheet', includeEveryone?: boolean }
   /** What the screen is. Without it, it is another one's, whose title and way back stay. */
   title?: TextKey
 }
@@ -41,7 +45,7 @@ const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTota
  * What agenda and timesheet share: the selected day, the loaded range, the shown member, the view.
  *   const base = calendarBase({ views, viewKey: 'AgendaView', load: agendaService.getAgenda })
  */
-export function calendarBase({ views, viewKey, load, loadTotals = load, title }: CalendarScreen) {
+export function calendarBase({ views, viewKey, load, loadTotals = load, team, title }: CalendarScreen) {
   const selectedDate = window.testAuto?.selectedDate ?? new Date()
   const week = getWeek(selectedDate)
   const impersonate = remembered<string>('Impersonate', ':')
@@ -50,15 +54,10 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, title }:
   const state = reactive({
     selectedDate, startDate: week.first, endDate: week.last,
     model: [] as CalendarEntry[], users: [] as AgendaUser[], days: noDays(),
-    team: [] as TeamPickerItem[], isLoaded: false, errorMsg: '',
+    isLoaded: false, errorMsg: '',
   })
 
-  /** The stored choice: a member, ":" and a team. */
-  const shown = computed((): ShownMember | undefined => {
-    const [userId, groupId] = impersonate.value.split(':')
-    if (!userId && !groupId) return undefined
-    return { userId, assignee: userId, isAGroup: !!groupId, groupId: Number(groupId) || null }
-  })
+  const shown = computed((): ShownMember | undefined => deserializeTeamMember(impersonate.value))
   const range = (startDate: Date, endDate: Date): Range =>
     ({ startDate, endDate, impersonateUserId: shown.value?.userId || undefined, impersonateGroupId: shown.value?.groupId || undefined })
 
@@ -95,11 +94,18 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, title }:
     reload()
   }
 
-  function showMember(item: TeamPickerItem) {
-    const isSame = (item.assignee ?? item.userId) === shown.value?.userId && (item.groupId ?? null) === (shown.value?.groupId ?? null)
-    impersonate.value = item.isAGroup ? `:${item.groupId}` : `${item.assignee ?? item.userId ?? ''}:`
-    reload({ clear: !isSame })
+  function showMember(item: TeamMenuItem) {
+    const chosen = serializeTeamMember(item)
+    const clear = chosen !== impersonate.value
+    impersonate.value = chosen
+    reload({ clear })
   }
+  const members = memberMenu(team, () => ({ assignee: shown.value?.userId, assigneeGroupId: shown.value?.groupId }))
+  // Nobody was chosen yet, or somebody who has left.
+  watch(() => members.items, (items) => {
+    const entry = members.chosen ?? items[0]
+    if (entry && serializeTeamMember(entry) !== impersonate.value) showMember(entry)
+  })
 
   // Who looks at today goes on with the next day; who works past midnight stays with their timer.
   watch(useNow(), (now, before) => {
@@ -114,7 +120,7 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, title }:
   reload()
 
   return reactive({
-    state, views, currentView, shown, userId: authPersistence.getUserId(), reload, changed, fetchTimesheet, dateChange, showMember,
+    state, members, views, currentView, shown, userId: authPersistence.getUserId(), reload, changed, fetchTimesheet, dateChange, showMember,
     selectDate: (date: Date) => { state.selectedDate = date },
     showToday: () => !areSameDatesOnly(state.selectedDate, new Date()),
     today: () => { state.selectedDate = new Date() },

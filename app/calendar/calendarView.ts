@@ -1,6 +1,7 @@
 import type { AgendaItem, AgendaUser } from '../../model/agenda'
 import type { Availabilities } from '../../model/schedule'
 import type { TimesheetDay, WorkLog } from '../../model/timesheet'
+import type { TeamMenuItem } from '../team/memberMenu'
 
 /** What stands in a calendar. */
 export type CalendarEntry = Omit<AgendaItem, 'status'> & Omit<WorkLog, 'status'> & { status?: number | null }
@@ -14,12 +15,9 @@ export interface ShownMember {
   assignee?: number | string | null
   groupId?: number | null
   assigneeGroupId?: number | null
-  isAGroup?: boolean
+  isAGroup?: boolean | null
   userName?: string | null
 }
-
-/** An entry of the team carousel; `everyone` stands for the whole team. */
-export interface TeamPickerItem extends ShownMember { label: string, color?: string | null, everyone?: boolean }
 
 export type ViewId = 'map' | 'daily' | 'weekly' | 'monthly' | 'gantt' | 'list' | 'list-daily' | 'list-weekly' | 'list-noscroll'
 
@@ -32,7 +30,8 @@ export interface CalendarProps {
   /** For the weeks that the monthly view shows. */
   fetchTimesheet?: (start: Date, end: Date) => Promise<TimesheetDay<CalendarEntry>[]>
   modelUsers?: AgendaUser[]
-  team?: TeamPickerItem[]
+  /** The members and teams to choose from. */
+  team?: TeamMenuItem[]
   impersonate?: ShownMember
   userId?: number | string | null
   date: Date
@@ -51,6 +50,6 @@ export interface CalendarEvents {
   item: [item: CalendarEntry, options?: { pauseResume: boolean }]
   date: [date: Date]
   change: [start: Date, end: Date]
-  team: [item: TeamPickerItem]
+  team: [item: TeamMenuItem]
   editItem: [item: AgendaItem]
 }

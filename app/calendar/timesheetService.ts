@@ -2,6 +2,7 @@ import type { DateLike } from '../../model/dates/dates'
 import type { WorkLog } from '../../model/timesheet'
 import { analyticsService } from '../core/device/analytics'
 import { http } from '../core/http/http'
+import { teamService } from '../team/teamService'
 import { changesOf, writtenFor } from './agendaService'
 
 type Id = number | string
@@ -42,5 +43,5 @@ export const timesheetService = {
     return http.post('calc', { ...labor, design: { ...design, children: [{ ...hours, rate }, ...others] } }, { projectId: 'labor' })
   },
   /** What an hour of a member costs, where nothing else is said. */
-  getDefaultRate: async (userId: Id) => (await http.get<{ defaultRate?: number }>(`team/${userId}`)).defaultRate,
+  getDefaultRate: async (userId: Id) => (await teamService.getTeamMember(userId)).defaultRate,
 }

@@ -3,6 +3,8 @@ import { assistantUserId, supportUserId, type ChatMessage } from '../../model/ch
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
+import { isSignedIn } from '../core/user/signedIn'
+import { showChatUserSelection } from './addPeople'
 import { chatMessages, chatService } from './chatService'
 import { composedMessage } from './composedMessage'
 import { messageThread } from './messageThread'
@@ -11,6 +13,8 @@ import type { ChatOptions } from './showChat'
 /** One conversation, read every five seconds. */
 export function chatController({ userId, channelId: knownId, channelName, clientId, projectId }: ChatOptions) {
   let channelId = knownId
+  /** Support and assistant talk with one person alone. */
+  const mayAddPeople = isSignedIn() && userId !== supportUserId && userId !== assistantUserId
   const thread = messageThread({
     read: (take) => chatMessages.getMessages({ chatUserId: userId, channelId, take }),
     markRead: () => chatMessages.markAsReadOn(userId, channelId),
@@ -40,7 +44,7 @@ export function chatController({ userId, channelId: knownId, channelName, client
       } finally {
         view.sending.splice(view.sending.indexOf(copy), 1)
       }
-    }),
+    }, mayAddPeople ? () => { showChatUserSelection(channelId) } : undefined),
 
     async start() {
       try {

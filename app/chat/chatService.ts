@@ -30,7 +30,10 @@ interface Channel { name?: string | null, clientId?: Id, projectId?: Id, forceNe
 export const chatService = {
   getConversations: () => http.get<{ msgs: Conversation[] }>('conversations'),
   /** The channel that a client or document has already, unless `forceNew`. */
-  createChannel: (channel: Channel) => http.post<{ channelId: number, channelName: string }>('conversations', undefined, channel),
+  createChannel: (channel: Channel, requestKey?: string) =>
+    http.post<{ channelId: number, channelName: string }>('conversations', undefined, { ...channel, requestKey }),
+  addUserToChannel: (query: { channelId: Id, userIdToAdd?: Id, groupIdToAdd?: Id, chatWithUserId: Id }) =>
+    http.put<void>('conversations', undefined, query),
   /** The user leaves the channel. */
   removeUserToChannel: (channelId: Id) => http.delete<void>(`conversations/${channelId}`),
 }

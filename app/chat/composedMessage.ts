@@ -17,9 +17,9 @@ type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<vo
 
 /**
  * What somebody is writing, with its pictures and files. `post` sends it. Until then the device keeps it
- * for this place.
+ * for this place. With `addPeople` others can be brought into the conversation where something is attached.
  */
-export function composedMessage(place: () => object, post: Post) {
+export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const draft = unsent<Content>(() => JSON.stringify(place()))
   /** What could not be sent: sent again unchanged, it is the same message to the server. */
   let failed: { content: string, key: string } | undefined
@@ -52,7 +52,7 @@ export function composedMessage(place: () => object, post: Post) {
     async attach() {
       try {
         const group = message.uploadGroupId ?? (await underWait(uploadService.createUploadGroup)).id
-        const result = await askDialog<UploadResult>(AttachmentChooser, { title: res('QV.SELECT'), popupStyle: true, props: { group } })
+        const result = await askDialog<UploadResult>(AttachmentChooser, { title: res('QV.SELECT'), popupStyle: true, props: { group, addPeople } })
         if (!result) return
         message.uploadGroupId = group
         for (const { id: imageId, fileName, ext } of result.uploads ?? [result]) message.images.push({ imageId, fileName, ext, type: 'chat' })

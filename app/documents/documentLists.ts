@@ -13,6 +13,8 @@ import { remembered } from '../core/records/remembered'
 import { findText, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { validateLogin } from '../core/user/signedIn'
+import { memberFilter } from '../team/memberMenu'
+import type { TeamQuery } from '../team/teamService'
 import type { CreateRequest } from './createDocument'
 import { projectService } from './projectService'
 
@@ -40,6 +42,8 @@ interface DocumentList {
     needsBusiness?: true
   }
   event?: string
+  /** The section by which a list can be narrowed to a member; leads come to the business as a whole. */
+  section?: TeamQuery['profileCode']
   hasTemplates?: boolean
 }
 
@@ -53,23 +57,23 @@ const tasks = { tabKey: 'ProjectTab', statusKey: 'WorkOrderStatusFilter', status
 export const documentLists = {
   estimates: {
     type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate', bubble: 'estimates',
-    tabKey: 'EstimateTab', statusKey: 'EstimateStatusFilter', status: Accepted,
+    section: 'estimate', tabKey: 'EstimateTab', statusKey: 'EstimateStatusFilter', status: Accepted,
     statuses: [All, Draft, Pending, Sent, Failed, Viewed, Accepted, Declined, Invoiced, Archived, Deleted],
     create: { label: 'ESTIMATES.NEWESTIMATE', event: 'new-estimate', right: 'estimates' }, event: 'estimates-tab', hasTemplates: true,
   },
   invoices: {
     type: 'invoices', title: 'INVOICES.TITLE', search: 'INVOICES.SEARCH', emptyWeb: 'INVOICES.EMPTYWEB', baseUrl: 'invoice', bubble: 'invoices',
-    tabKey: 'InvoiceTab', statusKey: 'InvoiceStatusFilter', status: Paid,
+    section: 'invoice', tabKey: 'InvoiceTab', statusKey: 'InvoiceStatusFilter', status: Paid,
     statuses: [All, Draft, Pending, Sent, Failed, Viewed, Overdue, Paid, Unpaid, Refunded, Declined, Canceled, Archived, Deleted],
     create: { label: 'INVOICES.NEWINVOICE', event: 'new-invoice', right: 'invoices' }, event: 'invoices-tab',
   },
   jobs: {
     type: 'workorders', title: 'JOBS.TITLE', search: 'JOBS.SEARCH', emptyWeb: 'JOBS.EMPTYWEB', baseUrl: 'job', bubble: 'jobs', ...tasks,
-    create: { label: 'JOB.NEW', event: 'new-job', right: 'jobs' }, event: 'jobs-tab',
+    section: 'job', create: { label: 'JOB.NEW', event: 'new-job', right: 'jobs' }, event: 'jobs-tab',
   },
   projects: {
     type: 'projects', title: 'PROJECTS.TITLE', search: 'PROJECTS.SEARCH', emptyWeb: 'PROJECTS.EMPTYWEB', baseUrl: 'project/backlog', bubble: 'projects', ...tasks,
-    create: { label: 'PROJECT.NEW', event: 'new-project', right: 'projects', request: { page: 'props' } }, event: 'projects-tab',
+    section: 'project', create: { label: 'PROJECT.NEW', event: 'new-project', right: 'projects', request: { page: 'props' } }, event: 'projects-tab',
   },
   leads: {
     type: 'leads', title: 'MENU.LEADS', search: 'LEADS.SEARCH', empty: 'LEADS.EMPTY', emptyWeb: 'LEADS.EMPTY', baseUrl: 'lead',
@@ -77,7 +81,7 @@ export const documentLists = {
   },
   requests: {
     type: 'requests', title: 'MENU.REQUESTS', search: 'REQUESTS.SEARCH', empty: 'REQUESTS.EMPTY', emptyWeb: 'REQUESTS.EMPTYWEB', baseUrl: 'request',
-    tabKey: 'RequestTab', statusKey: 'RequestStatusFilter', status: All, statuses: [All, Draft, BidRequested, Canceled],
+    section: 'request', tabKey: 'RequestTab', statusKey: 'RequestStatusFilter', status: All, statuses: [All, Draft, BidRequested, Canceled],
     create: { label: 'REQUESTS.NEW', event: 'new-request', right: 'requests', needsBusiness: true },
   },
 } satisfies Record<string, DocumentList>
@@ -93,12 +97,15 @@ export function projectsBaseController(name: DocumentListName) {
   // Templates are looked up now and then: the next visit begins with what wants a look.
   if (tab.value === 'template') tab.value = 'focus'
   const status = remembered<number>(kind.statusKey, kind.status)
-  const list = pagedList<ProjectListEntry>(kind.type, (query) => projectService.getProjects(kind.type, query), { tab, status })
+  const members = kind.section && memberFilter(kind.section)
+  const list = pagedList<ProjectListEntry>(kind.type, (query) => projectService.getProjects(kind.type, query), {
+    tab, status, filters: members?.query,
+  })
   on('preferred-store-changed', list.reload)
 
   const { create } = kind
   return {
-    kind, list, status,
+    kind, list, status, members,
     statusItems: kind.statuses.map((entry) => ({
       label: findText(`STATUS.${entry}`), selected: () => status.value === entry, callback: () => { status.value = entry },
     })),

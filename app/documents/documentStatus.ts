@@ -28,6 +28,7 @@ declare module '../core/events' {
     'show-invoice-maker': {
       projectId?: number, clientId?: number | null, propertyId?: number | null, parentProjectId?: number | null, includeProject?: boolean
       includeWorkLogs?: boolean, includeExpenses?: boolean, includeMileages?: boolean, startDate?: Date, endDate?: Date
+      assignee?: number | string, assigneeGroupId?: number
       /** An invoice that takes the lines, in place of a new one. */
       addToProjectId?: number
       answer: (invoiceId?: number) => void

@@ -13,6 +13,9 @@ export interface InvoiceMakerOptions extends MakerOptions {
   addToProjectId?: Id
   startDate?: Date
   endDate?: Date
+  /** To whom the new invoice belongs, and whose entries are offered at first. */
+  assignee?: Id
+  assigneeGroupId?: number | null
   includeProject?: boolean
   /** Begins with the done jobs of the project. */
   includeJobs?: boolean

@@ -15,6 +15,8 @@ import { newestOnly } from '../core/records/newestOnly'
 import { remembered } from '../core/records/remembered'
 import type { TextKey } from '../core/texts/texts'
 import { projectService } from '../documents/projectService'
+import { memberFilter } from '../team/memberMenu'
+import type { Assigned } from '../team/teamMembers'
 import { accountService } from '../transactions/accountService'
 import { reportsService, type ReportFilter } from './reportsService'
 
@@ -77,7 +79,11 @@ export function reportsController() {
   const [account, project, client, property] =
     [filters.account, filters.project, filters.client, filters.property].map(({ state }) => state)
 
+  const choice = { assignee: remembered<string>('ReportAssignee', ''), assigneeGroupId: remembered<number>('ReportAssigneeGroup', 0) }
+  const members = memberFilter('report', reactive(choice) as Assigned)
+
   const narrowed = (): ReportFilter => ({
+    assignee: members.record.assignee || null, assigneeGroupId: members.record.assigneeGroupId || null,
     accountId: account.id || null, projectId: project.id || null, clientId: client.id || null,
     propertyId: (client.id && property.id) || null,
   })
@@ -135,7 +141,7 @@ export function reportsController() {
 
   const move = (steps: number) => names[names.indexOf(tab.value) + steps]
   return reactive({
-    tab, period, year, answer, failure, load, account, project, client, property,
+    tab, period, year, answer, failure, load, members, account, project, client, property,
     years: Array.from({ length: now.getFullYear() - 2015 }, (_, index) => 2016 + index),
     previous: () => move(-1), next: () => move(1),
 

@@ -6,6 +6,8 @@ import { http } from '../core/http/http'
 export interface ReportFilter {
   startDate?: string
   endDate?: string
+  assignee?: number | string | null
+  assigneeGroupId?: number | null
   accountId?: number | null
   projectId?: number | null
   clientId?: number | null

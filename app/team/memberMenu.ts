@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import type { TeamMember } from '../../model/team'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { on } from '../core/events'
@@ -65,11 +65,21 @@ export type MemberMenu = ReturnType<typeof memberMenu>
 /** Whom each list was narrowed to when it was left, for whoever comes back from one of its entries. */
 const left = userState(() => ({ choices: {} as Partial<Record<string, Assigned>> }))
 
-/** The menu that narrows a list: const members = memberFilter('client'); pagedList(..., { filters: members.query }) */
-export function memberFilter(profileCode?: TeamQuery['profileCode']) {
-  const list = screen.route?.path ?? ''
-  if (!screen.cameBack || !left.choices[list]) left.choices[list] = {}
-  const record = left.choices[list]!
+function choiceOfList() {
+  const { path } = screen.route
+  if (!screen.cameBack || !left.choices[path]) left.choices[path] = {}
+  return left.choices[path]!
+}
+
+/**
+ * The menu that narrows a list: const members = memberFilter('client'); pagedList(..., { filters: members.query })
+ * The choice stands in `record`, which a screen may remember in its own way.
+ */
+export function memberFilter(profileCode: TeamQuery['profileCode'], record: Assigned = choiceOfList()) {
   const menu = memberMenu({ profileCode, includeEveryone: true }, () => record)
-  return Object.assign(menu, { query: () => ({ userIdFilter: record.assignee, groupIdFilter: record.assigneeGroupId }) })
+  // Somebody who has left must not narrow a list without being seen.
+  watch(() => menu.items.length > 0 && !menu.chosen, (isGone) => {
+    if (isGone) Object.assign(record, { assignee: null, assigneeGroupId: null })
+  })
+  return Object.assign(menu, { record, query: () => ({ userIdFilter: record.assignee, groupIdFilter: record.assigneeGroupId }) })
 }

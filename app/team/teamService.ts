@@ -5,7 +5,7 @@ type Id = number | string
 
 export interface TeamQuery {
   /** The section that asks: who sees only their own records there is answered themselves alone. */
-  profileCode?: 'agenda' | 'timesheet' | 'client' | 'estimate' | 'invoice' | 'job' | 'project' | 'expense' | 'mileage' | 'report'
+  profileCode?: 'agenda' | 'timesheet' | 'client' | 'estimate' | 'invoice' | 'job' | 'project' | 'request' | 'expense' | 'mileage' | 'report'
   /** No teams. */
   usersOnly?: boolean
   /** In every state, of all businesses of the user. */

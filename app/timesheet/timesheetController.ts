@@ -18,7 +18,8 @@ const numberOf = (key: string) => Number(authPersistence.getValue(key)) || null
 /** The hours of a week, with the timer. */
 export function timesheetController() {
   const base = calendarBase({
-    title: 'TS.TITLE', viewKey: 'TimesheetView', views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
+    title: 'TS.TITLE', viewKey: 'TimesheetView', team: { profileCode: 'timesheet', includeEveryone: true },
+    views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
     load: async (range) => ({ items: await timesheetService.getWorkLog(range) as CalendarEntry[] }),
   })
   const canNewTimesheet = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')

@@ -9,6 +9,7 @@ import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
 import { res, type TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
+import { memberFilter } from '../team/memberMenu'
 import { categoryService } from './expenseService'
 
 const names = ['expenses', 'incomes', 'transactions'] as const
@@ -49,12 +50,15 @@ export function expensesController() {
     if (!categoryItems().some(({ id }) => id === category.value)) category.value = 0
   })
 
+  const members = memberFilter('expense')
+
   const kind = () => (tab.value === 'incomes' ? 'income' : 'expense')
   const mayCreate = () => (tab.value === 'incomes' ? [rights.invoices, rights.incomes] : [rights.expenses]).every((right) => isEditable(right))
 
   return reactive({
-    tab, tabs: tabs as Record<Tab, TextKey>, search, period,
+    tab, tabs: tabs as Record<Tab, TextKey>, search, period, members,
     filters: () => ({
+      ...members.query(),
       filterValidated: validated.value, categoryId: category.value || undefined,
       startDate: dateOnly(period.start).toISOString(), endDate: endOfDay(period.end).toISOString(),
     }),

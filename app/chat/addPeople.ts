@@ -1,0 +1,8 @@
+import { askDialog } from '../core/dialogs/dialogs'
+import { res } from '../core/texts/texts'
+import AddPeople from './AddPeople.vue'
+import type { ChatOptions } from './showChat'
+
+/** Lets the user bring colleagues into a channel, or into a new one; answers the channel. */
+export const showChatUserSelection = (channelId?: ChatOptions['channelId']) =>
+  askDialog<ChatOptions>(AddPeople, { title: res('CHAT.USERSELECTION'), props: { channelId } })
