@@ -6,6 +6,7 @@ import type { House } from '../core/house'
 import { userName } from '../core/members'
 import type { Ask } from '../core/route'
 import type { StoredDocument } from './documentStore'
+import { hidesPrices, withoutPrices } from './hiddenPrices'
 import { isOverdueNow } from './overdue'
 import { withoutMarkup } from './withoutMarkup'
 
@@ -29,7 +30,8 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
     ...onlinePayments(business),
     ...withItems && { items: documents.sortedLines(seen) },
   }
-  return isOwn ? answer : withoutMarkup(answer)
+  if (!isOwn) return withoutMarkup(answer)
+  return hidesPrices(ask, seen) ? withoutPrices(answer) : answer
 }
 
 /** What stands in the forum tells nothing of its writer's business. */

@@ -54,7 +54,7 @@ export function projectJobs(house: House) {
       and ${leavesOut ? sql`status <> ${Invoiced}` : sql`1`}`)
       .filter(({ id, statusModifiedOn }) => (!wanted || isWithin(statusModifiedOn, startDate, endDate)) && !(leavesOut && isBilled(db, id)))
     const seconds = hoursOf(house, jobs.map(({ id }) => id))
-    const items = entriesOf(house, jobs).map((entry, place) => {
+    const items = entriesOf(house, jobs, ask).map((entry, place) => {
       const { id, description } = jobs[place]
       return { ...entry, isInvoice: false, description, comment: description, totalSec: seconds.get(id) }
     })

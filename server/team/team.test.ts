@@ -103,3 +103,18 @@ test('somebody with two businesses works in each by itself, and deletes one with
   expect((await owner.ask('GET profile')).data).toMatchObject({ businessIds: [businessId, second.id] })
   expect(await names()).toEqual(['In the second'])
 })
+
+test('a member who may not know prices reads jobs without them, and their saves keep them', async () => {
+  const { person, employ, owner } = await businessHouse()
+  const kim = await person('kim@example.com')
+  employ(kim, owner, { invoices: Hidden })
+  const { data: { id } } = await owner.ask('POST project', { typeId: 2, name: 'Deck', items: [{ customName: 'Boards', customQuantity: 10, customPrice: 8 }] })
+  await owner.ask(`PUT project/${id}`, { tax: { details: [{ enable: true, name: 'TPS', rate: 5 }] } })
+
+  const { data: seen } = await kim.ask(`GET shoppingitem?projectId=${id}`)
+  const { data: changed } = await kim.ask(`PUT shoppingitem?projectId=${id}`, { ...seen.items[0], customQuantity: 12 })
+  await kim.ask(`PUT project/${id}`, { ...seen, name: 'Small deck', tax: null })
+  const told = JSON.stringify([seen, changed, (await kim.ask('GET workorders')).data])
+  for (const word of ['customPrice', 'estimatedCost', '"tax"']) expect(told).not.toContain(word)
+  expect((await owner.ask(`GET project/${id}`)).data).toMatchObject({ name: 'Small deck', estimatedCost: 96, estimatedCostWithTax: 100.8 })
+})
