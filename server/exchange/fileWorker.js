@@ -90,7 +90,7 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
       const text = textIn(line, column)
       if (!text) return required ? refuse('empty', { type }) : null
       const value = readers[i](text)
-      if (value === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text })
+      if (value === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
       if (value.length > most) refuse('long', { type, most })
       return value
     })

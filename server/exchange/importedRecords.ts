@@ -1,9 +1,10 @@
-import { AccessRight, isEditable } from '../../model/accessRights'
+import { isEditable, isUserOnly } from '../../model/accessRights'
 import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
 import { sql, identifier, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { inPortions } from '../core/inPortions'
+import { isMine } from '../core/rights'
 import type { MemberAsk, Section } from '../core/route'
 import { differs } from '../documents/documentStore'
 
@@ -61,7 +62,7 @@ export function importedRecords(house: House) {
   const kinds = kindsOf(house)
   db.run(sql`create table if not exists imported (
     kind text not null, record integer not null, workspace integer not null references workspace, user integer not null references user,
-    uniqueId text, line text, fields text not null, run integer, before text, primary key (record, kind)) without rowid`)
+    uniqueId text, line text, fields text not null, run integer, before text, primary key (record, kind))`)
   db.run(sql`create index if not exists imported_id on imported (workspace, kind, uniqueId) where uniqueId is not null`)
   db.run(sql`create index if not exists imported_line on imported (workspace, kind, line)`)
   db.run(sql`create index if not exists imported_run on imported (run)`)
@@ -97,8 +98,8 @@ export function importedRecords(house: House) {
       const replaced: [KindName, number][] = []
 
       /** Nobody writes into what a colleague keeps to themselves. */
-      const isSeen = (kind: KindName, record?: Stored): record is Stored => !!record && (String(record.userId) === String(user)
-        || (rights[kinds[kind].right] !== AccessRight.UserOnly && record.accessRight !== ItemAccess.User))
+      const isSeen = (kind: KindName, record?: Stored): record is Stored => !!record
+        && (isMine(caller, record) || (!isUserOnly(rights[kinds[kind].right]) && record.accessRight !== ItemAccess.User))
 
       const read = (kind: KindName, id: number) => kinds[kind].get(id) as Stored | undefined
       function find(kind: KindName, { uniqueId, line }: Place) {

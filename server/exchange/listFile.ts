@@ -38,8 +38,9 @@ async function answerOf<Answer>(path: string, language: Language, wish: object) 
     env: {}, workerData: { path, ...wish }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
   const next = <Message>() => new Promise<Message>((resolve, reject) => {
-    const fail = () => reject(new Refusal(413, 'tooLarge'))
-    thread.removeAllListeners().on('error', fail).once('exit', fail).once('message', resolve)
+    const fail = (failure: unknown) =>
+      reject((failure as { code?: string }).code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Refusal(413, 'tooLarge') : failure)
+    thread.removeAllListeners().on('error', fail).once('exit', () => fail(new Error('The reader of files has ended'))).once('message', resolve)
   })
   const answer = await next<Answer & { fault?: Fault }>()
   if (answer.fault) throw refusalOf(answer.fault, language)

@@ -6,6 +6,7 @@ import { ItemAccess } from '../../model/documents/productItem'
 import { shoppingItemRecord } from '../../model/documents/shoppingItem'
 import { importColumns, ImportColumn, type ImportKind, type ImportLayout } from '../../model/exchange'
 import { plain } from '../../model/plain'
+import { text } from '../../model/record'
 import { expenseRecord } from '../../model/transactions'
 import { sql } from '../core/database'
 import { momentIn } from '../core/days'
@@ -14,7 +15,7 @@ import type { MemberAsk, Section } from '../core/route'
 import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
 
-const { Name, Price, Quantity, Date: Day, Amount, CreatedOn, SpecData, UniqueId, ElementName } = ImportColumn
+const { Name, Price, Quantity, Date: Day, Amount, CreatedOn, SpecData, ElementName } = ImportColumn
 
 /** The fields that columns fill. What an item has besides its own fields is kept with it. */
 export const clientFields = {
@@ -34,25 +35,27 @@ const as = (type: ImportColumn) =>
   (amounts.includes(type) ? 'amount' : type === Day || type === CreatedOn ? 'date' : type === SpecData ? 'json' : 'text')
 
 /** So many signs a field takes. */
-function longest(field?: v.GenericSchema) {
-  let length = field ? 0 : 8192
-  for (let step = field ? 8192 : 0; step >= 1; step /= 2) if (v.is(field!, 'x'.repeat(length + step))) length += step
+function longest(field: v.GenericSchema) {
+  let length = 0
+  for (let step = 8192; step >= 1; step /= 2) if (v.is(field, 'x'.repeat(length + step))) length += step
   return length
 }
 const { entries: client } = clientRecord
-const lengths: Record<ImportKind, Partial<Record<ImportColumn, v.GenericSchema>>> = {
+const { customName } = shoppingItemRecord.entries
+/** The fields whose checks count. Each other text may have as many signs as a description. */
+const checks: Record<ImportKind, Partial<Record<ImportColumn, v.GenericSchema>>> = {
   clientlist: Object.fromEntries(Object.entries({ ...clientFields, ...contactFields }).map(([type, field]) => [type, client[field]])),
   productlist: { [Name]: customItemRecord.entries.label, [ImportColumn.Desc]: customItemRecord.entries.description },
   importtransactions: { [Name]: expenseRecord.entries.name },
-  importinvoice: { [Name]: shoppingItemRecord.entries.customName },
-  importestimate: { [Name]: shoppingItemRecord.entries.customName },
+  importinvoice: { [Name]: customName, [ElementName]: customName },
+  importestimate: { [Name]: customName, [ElementName]: customName },
 }
+const anyText = text(8192)
 
 /** The columns of a file that a layout names, as its reader needs them. */
 export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap(({ id: type, required }): Column[] => {
   const places = cols.filter((column) => column.type === type).map(({ pos }) => pos)
-  const isShort = type === UniqueId || type === ElementName
-  const most = amounts.includes(type) ? type === Amount ? 9_999_999.99 : 99_999_999.99 : isShort ? 255 : longest(lengths[importType][type])
+  const most = type === Amount ? 9_999_999.99 : amounts.includes(type) ? 99_999_999.99 : longest(checks[importType][type] ?? anyText)
   return places.length ? [{ type, places, as: as(type), most, required }] : []
 })
 
@@ -69,6 +72,7 @@ const pick = (cells: Cells, fields: Partial<Record<ImportColumn, string>>): Fiel
 
 /** By which a file that went out names a client who came by no import. */
 export const ownId = (client: number) => `bildora-${client}`
+const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?? '')?.[1]
 
 interface Wish { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
 
@@ -77,7 +81,8 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
 
   function exported(uniqueId?: string | null): Known | undefined {
-    const [last] = uniqueId?.startsWith(ownId(0).slice(0, -1)) ? clients.find(sql`workspace = ${workspace} and id = ${uniqueId.slice(8)}`) : []
+    const id = clientOf(uniqueId)
+    const [last] = id ? clients.find(sql`workspace = ${workspace} and id = ${Number(id)}`) : []
     return last && { id: last.id, last }
   }
   const contactOf = (client: number, name: unknown) => clients.find(sql`
