@@ -28,14 +28,15 @@ export function portfolios(house: House) {
 
   route('POST portfolio', 'owner', (ask) => withImages(entries.create(ask, ask.body)))
   route('PUT portfolio', 'owner', (ask) => {
-    const { images: _, ...entry } = ask.body as PortfolioItem
-    return withImages(entries.change(ask, entry.id, entry))
+    const { id, name, number } = ask.body as PortfolioItem
+    return withImages(entries.change(ask, id, { name, number }))
   })
   route('DELETE portfolio/:id', 'owner', (ask: MemberAsk) => entries.remove(ask, ask.params.id))
 
-  return (workspace: number) => {
-    const all = entries.find(sql`workspace = ${workspace} order by id`)
-    return Object.fromEntries(types.map((type) => [lists[type], all.filter((entry) => entry.type === type)
-      .map(({ id, name, number }) => withImages({ id, type, name, number }))])) as Pick<Showroom, typeof lists[PortfolioType]>
+  /** Jobs with their many pictures are for the page alone: every document asks for the rest. */
+  return (workspace: number, withJobs: boolean): Pick<Showroom, typeof lists[PortfolioType]> => {
+    const all = entries.find(sql`workspace = ${workspace} order by id`).map(({ id, type, name, number }) => ({ id, type, name, number }))
+    const shown = types.filter((type) => withJobs || type !== 'portfolio')
+    return Object.fromEntries(shown.map((type) => [lists[type], all.filter((entry) => entry.type === type).map(withImages)]))
   }
 }

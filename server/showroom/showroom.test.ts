@@ -58,9 +58,19 @@ test('licences and finished jobs are the owner’s to change, and take their pic
     licenses: [{ id: licence.id, name: 'General contractor', number: 'GC-7', images: [{ imageId: file, fileName: 'licence.pdf' }] }],
     portfolios: [{ id: job.id, name: 'Alder Street', images: [{ fileName: 'licence.pdf' }] }],
   })
+  expect((await ann.ask('GET showroom')).data.portfolios).toBeUndefined()
   await ann.ask(`DELETE portfolio/${licence.id}`)
   expect((await ann.ask(`DELETE upload/${file}`)).status).toBe(404)
   expect((await ann.ask('GET showroom/1')).data).toMatchObject({ licenses: [], portfolios: [{ images: [{}] }] })
+
+  // A deleted business takes its page along, from the directory, too.
+  await ann.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
+  const listed = async () => (await ann.ask('GET banner?filter=Roy')).data.total
+  expect(await listed()).toBe(1)
+  await ann.ask('DELETE showroomsettings/1')
+  expect(await listed()).toBe(0)
+  await ann.ask('PUT showroomsettings', { name: 'Ann' })
+  expect((await ann.ask('GET showroom/1')).data).toMatchObject({ name: 'Ann', portfolios: [] })
 })
 
 test('what a visitor writes into the form of a published business arrives as a lead, with whom to call', async () => {

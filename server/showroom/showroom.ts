@@ -33,7 +33,7 @@ export function showroom(house: House) {
       ...Object.fromEntries([...shown, ...isKnown ? address : []].map((field) => [field, settings[field]])),
       id: workspace, bannerId: bannerIdOf(db, workspace), canEdit: caller?.workspace === workspace && caller.isOwner,
       services: servicesOf(db, workspace, language),
-      ...entriesOf(workspace),
+      ...entriesOf(workspace, !!id && !shareId),
     }
   }
   route('GET showroom', 'anyone', (ask) => read(ask))
