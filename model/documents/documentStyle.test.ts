@@ -20,7 +20,7 @@ test('another style than the document\'s has a title that can be read', () => {
 
 test('what the user hides stays hidden in another style, until an address asks for it', () => {
   const hiding = { code: 'boxed', hideItemPrices: true }
-  const rules = (template: ReturnType<typeof templateWith>) => template!.stylesheet!.match(/\.item-\w+(?=.*none)/g) ?? []
+  const rules = (template: ReturnType<typeof templateWith>) => template!.stylesheet!.match(/\.item-\w+(?=.*display: none)/g) ?? []
   expect(rules(templateWith(hiding, { styleCode: 'classic' }))).toEqual(['.item-price', '.item-unit', '.item-total'])
   expect(rules(templateWith(hiding, { hideItemPrices: 'false', hideItemQuantities: 'true' }))).toEqual(['.item-quantity', '.item-unit'])
   expect(['default', 'no-qty', 'no-prices'].map((code) => allowMoreOptions(styleTemplate({ code })))).toEqual([true, true, false])

@@ -53,7 +53,8 @@ export function styleTemplate({ code, color, backgroundColor, lightBackgroundCol
       `.style-color { color: ${colors.color} }`, `.style-background-color { background-color: ${colors.backgroundColor} }`,
       `.style-border-color { border-color: ${colors.color} }`,
       hideItemQuantities && '.item-quantity, .item-unit { display: none }',
-      hideItemPrices && '.item-price, .item-unit, .item-total { display: none }',
+      // On a phone's sheet the sign "×" stands between quantity and price.
+      hideItemPrices && '.item-price, .item-unit, .item-total { display: none }\n.item-quantity::after { content: none !important }',
     ].filter(Boolean).join('\n'),
   }
 }
