@@ -50,7 +50,9 @@ export function business({ route, db, settings: house }: House) {
   route('PUT showroomsettings', 'user', (ask) => {
     const { caller, language, query } = ask
     const { id } = check(v.object({ id: optionalNumber }), ask.body)
-    const change = check(v.partial(businessSettings), ask.body)
+    // Whether it is linked to accounting is not a matter of its form.
+    const { quickbookConfigured: _, ...change } =
+      check(v.partial(businessSettings), ask.body) as Partial<BusinessSettings> & { quickbookConfigured?: unknown }
     // The first business takes what its owner has done before it had a name.
     const isFirst = caller.isOwner && !read(caller.workspace, 'business')
     const isNew = query.createNew === 'true' && !isFirst

@@ -179,7 +179,7 @@ test('a job becomes an invoice with its lines; accounting takes it after its sig
 
 test('owner, admin and accountant link the business to accounting; the owner alone ends that; all sent documents go there', async () => {
   const { ann, ask, create, person, employ } = await contractor()
-  await ann.ask('PUT showroomsettings', { name: 'Roy Painting' })
+  await ann.ask('PUT showroomsettings', { name: 'Roy Painting', quickbookConfigured: true })
   const [helper, accountant] = [await person('bob@example.com'), await person('maya@example.com')]
   employ(helper, ann)
   employ(accountant, ann, {}, TeamRole.Accountant)

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { emptyFolder } from '../core/emptyFolder'
 import { identifier, sql } from '../core/database'
+import { userName } from '../core/members'
 import { testHouse } from '../testHouse'
 
 const week = 7 * 24 * 3600_000
@@ -53,6 +54,8 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
     expect(db.all(sql`select * from "${identifier(table)}"`), table).toEqual([])
   }
   expect(db.all(sql`select * from pragma_foreign_key_check`)).toEqual([])
+  expect(userName(db, 1)).toBe('Ann Roy')
+  expect(db.all(sql`select user, deleted from colleague where workspace = 2 order by user`)).toEqual([{ user: 1, deleted: 1 }, { user: 2, deleted: 0 }])
   // Who worked there goes on alone.
   expect((await maya.ask('GET profile')).data).toMatchObject({ businessIds: [] })
   // The address is free again.

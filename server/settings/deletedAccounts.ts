@@ -28,9 +28,9 @@ export function deletedAccounts({ db, settings, closing }: House) {
 /** Safe to begin again: what a server that ends meanwhile has left goes the next time. */
 async function removeAccount(db: Database, folder: string, user: number) {
   const workspaces = db.transaction(() => {
-    const all = db.all<{ workspace: number }>(sql`select workspace from member where user = ${user}`).map(({ workspace }) => workspace)
-    const own = all.filter((workspace) => ownersOf(db, workspace).every((owner) => owner === user))
-    // A business that goes on keeps the records that they made there, under their name.
+    // Also those that they have left: what goes on keeps the records that they made there, under their name.
+    const all = db.all<{ workspace: number }>(sql`select workspace from colleague where user = ${user}`).map(({ workspace }) => workspace)
+    const own = all.filter((workspace) => String(ownersOf(db, workspace)) === String(user))
     const stays = own.length < all.length
     db.run(sql`update user set guest = null, name = null, email = null, password = null, provider = null, location = null,
       settings = ${stays ? { firstName: userNames(db, [user]).get(user) } : {}} where id = ${user}`)
@@ -40,14 +40,16 @@ async function removeAccount(db: Database, folder: string, user: number) {
       if (!['message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, table, sql`user = ${user}`)
     }
     db.run(sql`delete from favourite where user = ${user}`)
+    const isOwn = sql`workspace in (select value from json_each(${own}))`
+    db.run(sql`update colleague set deleted = 1, data = '{}' where user = ${user} and not ${isOwn}`)
     // Nobody writes there any more. Their own entry is the mark for another try.
-    for (const workspace of own) db.run(sql`delete from colleague where workspace = ${workspace} and user <> ${user}`)
+    db.run(sql`delete from colleague where ${isOwn} and user is not ${user}`)
     return own
   })
 
   for (const workspace of workspaces) await removeRecords(db, folder, workspace)
   db.transaction(() => {
-    db.run(sql`delete from colleague where user = ${user}`)
+    db.run(sql`delete from colleague where user = ${user} and not deleted`)
     db.run(sql`delete from leaving where user = ${user}`)
   })
 }
