@@ -136,12 +136,13 @@ function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders
     const home = homeOf(db, user)
     const hasRecords = tables.some((table) => db.get(sql`select 1 from ${table} where workspace = ${from.workspace}`))
     for (const table of tables) db.run(sql`update ${table} set workspace = ${home}, user = ${user} where workspace = ${from.workspace}`)
-    for (const take of takenOver) take(guest, user, home)
     // What the account knows already stays.
     db.run(sql`update user set location = ${to.location ?? from.location},
       settings = ${{ ...JSON.parse(from.settings), ...JSON.parse(to.settings) }} where id = ${user}`)
     db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax)
       from workspace as old where workspace.id = ${home} and old.id = ${from.workspace}`)
+    db.run(sql`update workspace set business = null where id = ${from.workspace}`)
+    for (const take of takenOver) take(guest, user, home)
     db.run(sql`update user set guest = null where id = ${guest}`)
     return hasRecords ? home : undefined
   })

@@ -18,8 +18,12 @@ import { issueToken, spendToken } from '../core/tokens'
 import { bannerIdOf, directoryTable, keepListed } from './directory'
 
 /** The business that a workspace becomes once its owner has described it. */
-export function business({ route, db, settings: house }: House) {
+export function business({ route, db, takenOver, settings: house }: House) {
   directoryTable(db)
+  takenOver.push((guest, _, home) => {
+    const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${guest}`)!
+    for (const changed of [workspace, home]) keepListed(db, changed)
+  })
   const textOf = (workspace: number, part: 'business' | 'tax') =>
     db.get<{ text: string | null }>(sql`select ${identifier(part)} as text from workspace where id = ${workspace}`)!.text
   function read<T>(workspace: number, part: 'business' | 'tax') {

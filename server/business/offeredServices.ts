@@ -13,9 +13,12 @@ export const servicesOf = (db: Database, workspace: number, language: Language) 
   db.all<{ service: number }>(sql`select service from offeredservice where workspace = ${workspace} order by rowid`)
     .flatMap(({ service }) => tradesIn(language).filter(({ id }) => id === service))
 
-export function offeredServices({ route, db }: House) {
+export function offeredServices({ route, db, takenOver }: House) {
   db.run(sql`create table if not exists offeredservice (
     workspace integer not null references workspace, service integer not null, primary key (workspace, service))`)
+  takenOver.push((guest, _, home) => db.run(sql`
+    update offeredservice set workspace = ${home} where workspace = (select workspace from user where id = ${guest})
+      and not exists (select 1 from offeredservice where workspace = ${home})`))
 
   /** That of the page, unless the request names another one that the caller owns. */
   function businessOf({ caller, query }: MemberAsk) {

@@ -25,7 +25,7 @@ export function favourites(house: House) {
   /** A business as it is now; one that has been deleted keeps the name that it had. */
   function inDirectory(bannerId?: number | null) {
     const business = bannerId ? bannerOf(db, bannerId) : undefined
-    if (!business) return undefined
+    if (!business) return { showroomId: null }
     const { id, name, logoId, published } = business
     return { banner: name, name, logoId, showroomId: published ? id : null }
   }
@@ -37,7 +37,7 @@ export function favourites(house: House) {
     const { bannerId = null, storeId = null } = picked
     const banner = storeOf(storeId)?.banner ?? chains.find(({ id }) => id === bannerId)?.name
     const business = inDirectory(bannerId)
-    if (!banner && !business) throw new Refusal(400, 'invalid', 'bannerId')
+    if (!banner && !business.name) throw new Refusal(400, 'invalid', 'bannerId')
     const { items } = stored.list(ask)
     if (!items.some((item) => (item.bannerId ?? null) === bannerId && (item.storeId ?? null) === storeId)) {
       stored.create(ask, { banner, ...picked, ...business, position: Math.max(-1, ...items.map((item) => item.position ?? 0)) + 1 })

@@ -109,3 +109,22 @@ test('the directory finds businesses and chains by name, trade and distance', as
   expect([(await find({ filter: 'roy' })).total, (await ann.ask('GET showroom')).data.bannerId]).toEqual([0, bannerId])
   expect((await eva.ask('POST userpreferredstores', { bannerId: 999 })).status).toBe(400)
 })
+
+test('a business leaves the directory when it is deleted, and stands there once when its guest signs in', async () => {
+  const { ask, person, guest, signIn } = await testHouse()
+  const listed = { name: 'Ann Roy', published: true, publishedOnDirectory: true }
+  const pages = async () => (await ask('GET banner?filter=ann&services=3')).data.items.map(({ showroomId }: { showroomId: number }) => showroomId)
+  const visit = await guest()
+  await visit.ask('PUT showroomsettings', listed)
+  await visit.ask('POST offeredservice', { id: 3 })
+  const before = await pages()
+  const ann = await person('ann@example.com')
+  await signIn('ann@example.com', undefined, visit.headers)
+  const { id } = (await ann.ask('GET showroomsettings')).data
+  expect([before.length, await pages()]).toEqual([1, [id]])
+  const bob = await person('bob@example.com')
+  await bob.ask('POST userpreferredstores', { bannerId: (await ann.ask('GET showroomsettings')).data.bannerId })
+  await ann.ask(`DELETE showroomsettings/${id}`)
+  expect(await pages()).toEqual([])
+  expect((await bob.ask('GET userpreferredstores')).data).toMatchObject([{ name: 'Ann Roy', showroomId: null }])
+})
