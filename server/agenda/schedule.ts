@@ -1,8 +1,10 @@
 import * as v from 'valibot'
+import { NotificationTopic } from '../../model/accessRights'
 import { AgendaStatus, longestSpan } from '../../model/agenda'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
 import { optionalNumber, requiredMoment } from '../../model/record'
 import type { Availabilities, Schedule } from '../../model/schedule'
+import { tellMembers } from '../business/notifications'
 import { attempts, crowd } from '../core/attempts'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
@@ -13,7 +15,6 @@ import { say } from '../core/texts'
 import { newSecret } from '../core/tokens'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { mailToClient, textToClient } from '../share/share'
-import { tellMember } from '../share/tellOwner'
 import { dateInWords } from './dateInWords'
 import { freeSlots, freeSpans } from './freeTimes'
 import { businessZone } from './openHours'
@@ -99,10 +100,11 @@ export function schedule(house: House) {
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
     const { user } = memberOf({ ...link, agenda: id })
-    tellMember(house, ask.request, user, (language) => ({
-      subject: say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
-      client: link.client, path: `/agenda/${id}`,
-    }))
+    tellMembers(house, ask, {
+      topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda', about: { ...agenda.get(id), userId: user },
+      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
+      client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
+    })
     return shown({ ...link, agenda: id, booked: 1 })
   })
 

@@ -120,3 +120,6 @@ function load(db: Database, user: number, business?: number): Caller {
     rights: isOwner ? { ...profile, ...startRights(role) } : profile,
   }
 }
+
+/** A member as they would ask in their business. */
+export const callerIn: (db: Database, user: number, workspace: number) => Caller = load

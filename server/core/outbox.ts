@@ -36,7 +36,11 @@ export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject,
 /** The same for a text message to a phone. */
 export const sendText = (data: string, { to, text }: Message) => put(data, 'sms', [`To: ${to.replace(/\s+/g, ' ')}`, '', ...text.split('\n')])
 
-function put(data: string, kind: 'eml' | 'sms', lines: string[]) {
+/** The same for a push message. `to` is the phone's token, `home` the address that opens what it tells of. */
+export const sendPush = (data: string, { to, home, text }: Message & { home: string }) =>
+  put(data, 'push', [`To: ${to.replace(/\s+/g, ' ')}`, `Open: ${home}`, '', ...text.split('\n')])
+
+function put(data: string, kind: 'eml' | 'sms' | 'push', lines: string[]) {
   const folder = join(data, 'outbox')
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, `${Date.now()}-${randomUUID()}.${kind}`), [...lines, ''].join('\r\n'), { mode: 0o600 })

@@ -1,6 +1,7 @@
 import type { AddressInfo } from 'node:net'
 import type { FastifyRequest } from 'fastify'
 import { Refusal } from './refusal'
+import type { Language } from './texts'
 
 /** Where the link of a mail leads. Anybody can write a Host into a request, so it counts only when it leads to this machine. */
 export function siteOf(request?: FastifyRequest, address?: string) {
@@ -24,3 +25,7 @@ export function wayBack(address = '', { host, protocol }: FastifyRequest) {
 /** The same for a page that may also have been opened from the phone app, which has a scheme of its own. */
 export const returnAddress = (address: string | undefined, request: FastifyRequest) =>
   (address?.startsWith('com.bildora:') ? address : wayBack(address, request).href)
+
+/** The path of a page whose texts are in this language. Spanish has no prefix. */
+export const inLanguage = (language: Language, path: string) =>
+  (language === 'es' ? `${path}${path.includes('?') ? '&' : '?'}lang=es` : `/${language}${path}`)

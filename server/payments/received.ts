@@ -1,3 +1,4 @@
+import { NotificationTopic } from '../../model/accessRights'
 import { toAmount } from '../../model/cents'
 import { ChatEventType } from '../../model/chat'
 import { findCurrency } from '../../model/currencies'
@@ -7,8 +8,9 @@ import { floatToMoney } from '../../model/money'
 import { tellFeed } from '../chat/feeds'
 import type { House } from '../core/house'
 import type { Ask } from '../core/route'
+import { say } from '../core/texts'
+import { tellOfDocument } from '../documents/documentNews'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
-import { tellOwner } from '../share/tellOwner'
 import { isOnline, paymentText, type DocumentPayment } from './paymentStore'
 
 /** An estimate on which nobody has decided yet. */
@@ -31,5 +33,8 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   const eventType = isRefund ? ChatEventType.FeedRefund : ChatEventType.FeedPayment
   const { name, shareId, currency } = project
   tellFeed(house, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
-  if (!documents.isOwn(ask, id)) tellOwner(house, ask, project, { paid: floatToMoney(toAmount(charged), findCurrency(currency)) })
+  if (isRefund) return
+  const amount = floatToMoney(toAmount(charged), findCurrency(currency))
+  tellOfDocument(house, ask, project, NotificationTopic.PaymentReceived, (language, name) =>
+    say(language, 'paid', `${amount}, ${say(language, project.isInvoice ? 'invoiceFile' : 'estimateFile', name)}`))
 }

@@ -1,0 +1,67 @@
+import { NotificationTopic } from '../../model/accessRights'
+import type { Project } from '../../model/documents/project'
+import { getBaseUrls } from '../../model/documents/projectHelper'
+import { projectSections } from '../../model/documents/projectRight'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { tellMembers } from '../business/notifications'
+import { sql } from '../core/database'
+import { dayIn, laterDay } from '../core/days'
+import type { Frame } from '../core/frame'
+import type { Ask } from '../core/route'
+import { say, type Language, type TextKey } from '../core/texts'
+
+type Known = Project & { id: number, userId: number, dueOn?: string | null }
+type News = [topic: NotificationTopic, text: TextKey] | undefined
+
+const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
+const { Viewed, Accepted, Declined, Overdue, InProgress, Done, Blocked } = ProjectStatus
+
+/** What a new status tells, by the kind of the document. */
+const steps: { [type in ProjectType]?: { [status in ProjectStatus]?: News } } = {
+  [Estimate]: { [Viewed]: [NotificationTopic.EstimateViewed, 'estimateViewed'] },
+  [Invoice]: { [Viewed]: [NotificationTopic.InvoiceViewed, 'invoiceViewed'], [Overdue]: [NotificationTopic.Overdue, 'invoiceOverdue'] },
+  [WorkJob]: {
+    [InProgress]: [NotificationTopic.JobInProgress, 'jobInProgress'], [Done]: [NotificationTopic.JobDone, 'jobDone'],
+    [Blocked]: [NotificationTopic.JobBlocked, 'jobBlocked'],
+  },
+}
+const answers: { [status in ProjectStatus]?: News } = {
+  [Accepted]: [NotificationTopic.EstimateAcceptedDeclined, 'accepted'], [Declined]: [NotificationTopic.EstimateAcceptedDeclined, 'declined'],
+}
+
+/** What is overdue for longer was brought along from elsewhere. */
+const isOldNews = ({ status, dueOn }: Known) => status === Overdue && !!dueOn && dueOn < laterDay(dayIn(new Date()), -7)
+
+function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
+  // A payment that accepts an estimate tells itself.
+  if (ask && (typeId === Estimate || typeId === BidResponse) && answers[status!]) return answers[status!]
+  return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
+}
+
+const isGiven = (old: Partial<Known> | undefined, { typeId, assignee, assigneeGroupId }: Known) => typeId === WorkJob && (
+  (!!assignee && String(assignee) !== String(old?.assignee)) || (!!assigneeGroupId && assigneeGroupId !== old?.assigneeGroupId))
+
+/** Tells the members of the business what somebody has done with a document. */
+export function tellOfDocument(
+  frame: Frame, ask: Ask | undefined, project: Known, topic: NotificationTopic, text: (language: Language, name: string) => string,
+) {
+  const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
+  const { workspace } = frame.db.get<{ workspace: number }>(sql`select workspace from project where id = ${id}`)!
+  const isAssignment = topic === NotificationTopic.JobAssigned
+  tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
+    topic, workspace, section: projectSections[(typeId ?? Estimate) as keyof typeof projectSections],
+    about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
+    say: (language) => text(language, name ?? ''),
+    client: frozenClientId ?? clientId,
+    path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
+    query: { openEventType: 20, openProjectId: id },
+  })
+}
+
+/** What a change of a document tells the others: that it was read, answered or done, and who has it now. */
+export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | undefined, next: Known) {
+  if (isGiven(old, next)) tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name))
+  const news = old && old.status !== next.status && !isOldNews(next) ? stepOf(ask, next) : undefined
+  if (news) tellOfDocument(frame, ask, next, news[0], (language, name) => say(language, news[1], name))
+}
