@@ -22,6 +22,7 @@ declare module './core/events' {
   interface Events {
     'business-changed': void
     'find-near-you': { industryIds?: string } & Record<string, string> | undefined
+    'join-team': void
     'left-menu': boolean
     'new-schedule': void
     'new-timesheet': void
@@ -82,6 +83,7 @@ export function answerEvents() {
   on('show-log-in', loadThen(signIn, ({ showLogIn }, request) => showLogIn(request)))
   on('show-create-account', loadThen(signIn, ({ showCreateAccount }, request) => showCreateAccount(request)))
   on('show-business-wizard', loadThen(() => import('./business/showBusinessWizard'), (module, options) => { module.showBusinessWizard(options) }))
+  on('join-team', loadThen(() => import('./business/joinTeam'), ({ joinTeam }) => { joinTeam() }))
   on('show-business-selector', loadThen(() => import('./business/activateBusiness'), ({ showBusinessSelector }) => { showBusinessSelector() }))
   on('select-product', loadThen(() => import('./products/selectProduct'), ({ selectProduct }, request) => selectProduct(request)))
   on('show-template', loadThen(() => import('./templates/showTemplate'),

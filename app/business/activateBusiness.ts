@@ -2,15 +2,29 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
+import { workIn } from '../core/http/pageBusiness'
+import { navigateTo } from '../core/navigation/navigation'
+import { router } from '../core/navigation/router'
+import { freshUser } from '../core/pageState'
 import { res } from '../core/texts/texts'
+import { readUserProfile } from '../core/user/profile'
 import BusinessSelector from './BusinessSelector.vue'
 import { profileService } from './profileService'
 
 /** The page goes on in another business, and so does whatever is opened from now on. */
 export async function activateBusinessId(id: number) {
-  await underWait(async () => {
-    await profileService.selectUserBusiness(id)
-  })
+  await underWait(() => profileService.selectUserBusiness(id))
+  await goOnIn(id)
+}
+
+/** Without an id it is the account's current one. Its rights come first, and nothing of the former business stays in the page. */
+export async function goOnIn(id?: number) {
+  workIn(id)
+  await underWait(readUserProfile)
+  freshUser()
+  const { params } = router.currentRoute.value
+  const showsRecord = Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)
+  if (showsRecord) navigateTo('/', {})
   broadcast('refresh')
   broadcast('refresh-focused')
 }

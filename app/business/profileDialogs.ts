@@ -11,11 +11,13 @@ import ProfileNotifEdit from './ProfileNotifEdit.vue'
 import { profileService } from './profileService'
 
 type Id = string | number | null | undefined
-interface Whose { businessId?: Id, userId: Id }
+interface Whose { businessId?: Id, userId?: Id }
 
-/** Their own rights may have changed. */
-const storing = <T>(update: (record: T) => Promise<unknown>) => async (record: T) => {
-  await update(record)
+/** Sends what changed, so that others' changes stay. The own rights may be among it. */
+const storing = <T extends Whose>(before: T, update: (record: T) => Promise<unknown>) => async (record: T) => {
+  const fields = (Object.keys(record) as (keyof T)[]).filter((field) => JSON.stringify(record[field]) !== JSON.stringify(before[field]))
+  const { businessId, userId } = before
+  await update({ businessId, userId, ...Object.fromEntries(fields.map((field) => [field, record[field]])) } as T)
   broadcast('reload-profile')
 }
 
@@ -25,7 +27,7 @@ export async function showProfileEdit({ businessId, userId }: Whose) {
   return profile && askDialog<UserProfile>(EditCopy, {
     title: res('MENU.PROFILE'), wide: true,
     props: {
-      view: ProfileEdit, record: profile, store: storing(profileService.updateProfile),
+      view: ProfileEdit, record: profile, store: storing(profile, profileService.updateProfile),
       more: { onNotifications: () => showProfileNotifEdit({ businessId, userId }) },
     },
   })
@@ -35,6 +37,6 @@ export async function showProfileEdit({ businessId, userId }: Whose) {
 export async function showProfileNotifEdit({ businessId, userId }: Whose) {
   const settings = await underWait(() => profileService.getProfileNotif(businessId, userId)).catch(showError)
   return settings && askDialog<NotificationSettings>(EditCopy, {
-    title: res('BD.NOTIFICATIONS'), props: { view: ProfileNotifEdit, record: settings, store: storing(profileService.updateProfileNotif) },
+    title: res('BD.NOTIFICATIONS'), props: { view: ProfileNotifEdit, record: settings, store: storing(settings, profileService.updateProfileNotif) },
   })
 }

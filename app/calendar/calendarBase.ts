@@ -7,6 +7,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { getMessageFromRes } from '../core/http/serverErrorText'
+import { hereAlone } from '../core/http/pageBusiness'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
@@ -48,7 +49,7 @@ const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTota
 export function calendarBase({ views, viewKey, load, loadTotals = load, team, title }: CalendarScreen) {
   const selectedDate = window.testAuto?.selectedDate ?? new Date()
   const week = getWeek(selectedDate)
-  const impersonate = remembered<string>('Impersonate', ':')
+  const impersonate = remembered<string>(hereAlone('Impersonate'), ':')
   const currentView = remembered<ViewId>(viewKey, views.some(([id]) => id === 'daily') ? 'daily' : views[0][0], views.map(([id]) => id))
 
   const state = reactive({

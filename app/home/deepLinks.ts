@@ -25,6 +25,15 @@ const links: DeepLink[] = [
     open: ({ createAccount: email }) => { if (!isSignedIn()) broadcast('show-create-account', { email, fromInvite: true }) },
   },
   {
+    needs: ['joinTeam'],
+    // The way to an account may lead over another page, so the key is kept until it is answered.
+    open({ joinTeam, createAccount }) {
+      authPersistence.setValue('JoinTeam', joinTeam)
+      if (isSignedIn()) broadcast('join-team')
+      else if (!createAccount) broadcast('show-create-account', { fromInvite: true })
+    },
+  },
+  {
     needs: ['autoSignIn'],
     takes: ['provider', 'password'],
     // With a password the user presses "Sign In": the link may be a stranger's, and lead into a stranger's account.
@@ -64,5 +73,5 @@ export function openDeepLinks() {
     // The screen finishes first.
     setTimeout(() => open(values))
   }
-  return !!(values.createAccount || values.autoSignIn)
+  return !!(values.createAccount || values.joinTeam || values.autoSignIn)
 }

@@ -1,4 +1,4 @@
-import type { TeamMember, UserGroup, UserGroupLink } from '../../model/team'
+import type { TeamInvitation, TeamMember, UserGroup, UserGroupLink } from '../../model/team'
 import { http } from '../core/http/http'
 
 type Id = number | string
@@ -21,8 +21,9 @@ export const teamService = {
   updateTeamMember: (member: Partial<TeamMember>) => http.put<void>(`team/${member.id}`, member),
   /** Suspends who is active, removes who is suspended. */
   removeTeamMember: (id: Id) => http.delete<void>(`team/${id}`),
+  getInvitation: (key: string) => http.get<TeamInvitation>(`team/${key}`),
   /** Joins a business, with the key of an invitation. */
-  acceptTeamMember: (key: string) => http.put<void>(`team/${key}`),
+  acceptTeamMember: (key: string, requestKey?: string) => http.put<void>(`team/${key}`, undefined, { requestKey }),
   sendBusinessInvite: (businessId: Id, member: Partial<TeamMember>, requestKey?: string) =>
     http.post<void>(`team/${businessId}`, member, { requestKey }),
 

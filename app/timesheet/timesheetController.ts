@@ -9,6 +9,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { hasListener, on } from '../core/events'
+import { hereAlone } from '../core/http/pageBusiness'
 import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
 
@@ -27,13 +28,13 @@ export function timesheetController() {
   function newItem(request: NewEntryRequest = {}) {
     if (!canNewTimesheet()) return
     const workLog: WorkLog = {
-      projectId: null, clientId: numberOf(lastClient), productMappingId: numberOf(lastService),
+      projectId: null, clientId: numberOf(hereAlone(lastClient)), productMappingId: numberOf(hereAlone(lastService)),
       ...hoursOn(request, base.state.selectedDate), impersonateUserId: request.userId ?? base.shown?.userId,
     }
     newWorkLog(workLog, (edited) => {
       if (!edited.projectId) {
-        authPersistence.setUserValue(lastClient, edited.clientId)
-        authPersistence.setUserValue(lastService, edited.productMappingId)
+        authPersistence.setUserValue(hereAlone(lastClient), edited.clientId)
+        authPersistence.setUserValue(hereAlone(lastService), edited.productMappingId)
       }
       base.reload()
     })

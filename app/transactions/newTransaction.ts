@@ -3,6 +3,7 @@ import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { hereAlone } from '../core/http/pageBusiness'
 import { navigateToFrom } from '../core/navigation/navigation'
 import { createOnce } from '../core/records/createOnce'
 import { incomeService } from '../payments/paymentsService'
@@ -28,7 +29,7 @@ declare module '../core/events' {
 
 /** A new one belongs where the last one did, unless it is made for something else. */
 export function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
-  const last = (of: string) => Number(authPersistence.getValue(`${kind}Last${of}Id`)) || undefined
+  const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
   return {
     projectId: projectId ?? last('Project'), clientId: clientId ?? ((projectId ?? undefined) === last('Project') ? last('Client') : undefined),
   }

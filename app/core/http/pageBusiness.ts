@@ -1,3 +1,4 @@
+import { authPersistence } from '../device/authPersistence'
 import { pageState } from '../pageState'
 
 /** None where the user forbids it. */
@@ -23,3 +24,6 @@ export function workIn(business?: number | null) {
   if (business) storage()?.setItem('Business', String(business))
   else storage()?.removeItem('Business')
 }
+
+/** For what is remembered and names records: in another business it means nothing. getValue(hereAlone('TimesheetLastClientId')) */
+export const hereAlone = (key: string) => `${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`

@@ -27,11 +27,13 @@ export function setUserProfile(profile: UserProfile | null) {
 }
 
 /** Asks the server; a failure leaves the profile as it is. */
-export async function refreshUserProfile() {
+export const refreshUserProfile = () => readUserProfile().catch(() => {})
+
+export async function readUserProfile() {
   const [asked, business] = [authPersistence.getUserId(), pageBusiness()]
-  const profile = await http.get<UserProfile>('profile').catch(() => undefined)
+  const profile = await http.get<UserProfile>('profile')
   // An answer for somebody who has signed out meanwhile must not give the next one their rights, nor take the page back from a switch.
-  if (!profile || asked !== authPersistence.getUserId() || business !== pageBusiness()) return
+  if (asked !== authPersistence.getUserId() || business !== pageBusiness()) return
   workIn(profile.workspace)
   if (JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
   setUserProfile(profile)
