@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, member, newAccount, openIn, phone } from './browser'
+import { asker, member, newAccount, open, openIn, phone } from './browser'
 
 test('a question goes through a lost connection, is answered and voted on by somebody else', async () => {
   const asking = await openIn(await member(phone, { email: await newAccount('jonas') }), '/help')
@@ -40,9 +40,23 @@ test('a question goes through a lost connection, is answered and voted on by som
   await expect.poll(() => asking.getByRole('link', { name }).count()).toBe(1)
 })
 
+test('the manual is read from the first page to the last', async () => {
+  const page = await open('/help')
+  const contents = page.getByRole('navigation', { name: 'Guide' }).getByRole('link')
+  await contents.first().waitFor()
+  const titles = await contents.allInnerTexts()
+  await contents.first().click()
+  for (const title of titles) {
+    await page.getByRole('heading', { level: 1, name: title }).waitFor()
+    await page.locator('main .formatted-text > *').first().waitFor()
+    if (title !== titles.at(-1)) await page.locator('main nav').getByRole('link').last().click()
+  }
+  expect(await page.locator('main nav').getByRole('link').allInnerTexts()).toEqual([titles.at(-2)])
+})
+
 test('a bubble that was closed stays away, and leads to the payments while the business takes no cards', async () => {
   const email = await newAccount()
-  await (await asker(email))('POST', 'client', { name: 'Ann' })
+  const ask = await asker(email)
   const page = await openIn(await member(undefined, { email }), '/invoices')
   const bubble = page.getByText('Send invoices by SMS')
   await bubble.waitFor()
@@ -51,7 +65,13 @@ test('a bubble that was closed stays away, and leads to the payments while the b
   await page.getByRole('tab', { name: 'All' }).click()
   await page.getByRole('button', { name: 'Enable Credit Card Payments' }).click()
   await page.waitForURL(/settings\/payment/)
-  await page.goBack()
+  // Another window has linked an account meanwhile.
+  await ask('PUT', 'showroomsettings', { name: 'Roy', merchantId: 'R0Y' })
+  await page.goto('/settings')
+  await page.waitForLoadState('networkidle')
+  await page.goto('/invoices')
+  await bubble.waitFor()
+  expect(await page.getByRole('button', { name: 'Enable Credit Card Payments' }).count()).toBe(0)
   await page.getByRole('complementary').filter({ has: bubble }).getByRole('button', { name: 'Close' }).click()
   await page.getByRole('tab', { name: 'Focused' }).click()
   expect(await bubble.count()).toBe(0)
