@@ -35,7 +35,7 @@ function clearCache({ id, shareId }: Project) {
 /** The requests for documents of every type. */
 export const projectService = {
   async getProjects(listPath: string, query: Types & { projectId?: Id } & object) {
-    if (!['estimates', 'invoices', 'questions'].includes(listPath)) await fetchUserId()
+    if (!['estimates', 'invoices'].includes(listPath)) await fetchUserId()
     return http.get<Lists<ProjectListEntry> | undefined>(listPath, { ...withTypes(query), preferredStoreId: preferredStoreId() })
   },
   /** A short entry; an empty one when nobody knows the document. */
