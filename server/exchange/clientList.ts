@@ -13,19 +13,21 @@ const { UniqueId, Comment } = ImportColumn
 
 /** All clients in the columns of the import. By their ids a list that was edited elsewhere changes them, and doubles none. */
 export async function clientList({ db, clients, notes }: House, ask: MemberAsk) {
-  const { workspace } = ask.caller
   const columns = importColumns.clientlist.map(({ id }) => id)
   const isPresent = sql`status is not ${ClientStatus.Deleted}`
-  const ids = db.all<{ id: number }>(sql`select id from client where ${clients.visible(ask)}
-    and parentClientId is null and isFrozen is not 1 and draftOn is null and ${isPresent} order by found, id`).map(({ id }) => id)
-  const uniqueIds = new Map(db.all<{ record: number, uniqueId: string }>(sql`
-    select record, uniqueId from imported where workspace = ${workspace} and kind = 'client' and uniqueId is not null`)
-    .map(({ record, uniqueId }) => [record, uniqueId]))
 
   let file = `\uFEFF${stringify([columns.map((type) => columnName(type, ask.language))])}`
-  for (let start = 0; start < ids.length; start += portion) {
-    const some = ids.slice(start, start + portion)
+  for (let last = { found: '', id: 0 }; ;) {
+    const rows = db.all<typeof last>(sql`select id, found from client where ${clients.visible(ask)}
+      and parentClientId is null and isFrozen is not 1 and draftOn is null and ${isPresent}
+      and found >= ${last.found} and (found > ${last.found} or id > ${last.id}) order by found, id limit ${portion}`)
+    if (!rows.length) return file
+    last = rows.at(-1)!
+    const some = rows.map(({ id }) => id)
     const among = (column: Sql) => sql`${column} in (select value from json_each(${some}))`
+    const uniqueIds = new Map(db.all<{ record: number, uniqueId: string }>(sql`
+      select record, uniqueId from imported where kind = 'client' and ${among(sql`record`)} and uniqueId is not null`)
+      .map(({ record, uniqueId }) => [record, uniqueId]))
     const known = new Map(clients.find(among(sql`id`)).map((client) => [client.id, client]))
     // The oldest one of each is told.
     const contacts = new Map(clients.find(sql`${among(sql`parentClientId`)} and typeId = ${ClientType.Contact} and ${isPresent} order by id desc`)
@@ -41,5 +43,4 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
     // Others are answered in between.
     await new Promise(setImmediate)
   }
-  return file
 }

@@ -6,11 +6,11 @@ import type { House } from '../core/house'
 import { forbidden, notFound } from '../core/refusal'
 import { fileOf } from '../reports/fileOf'
 import { reportFilter } from '../reports/period'
-import { reportKinds, reportKindsOf } from '../reports/reportKinds'
+import { reportKinds, reportKindsOf, type LineKind } from '../reports/reportKinds'
 import { clientList } from './clientList'
 
 /** Files that show a part of the detailed report. */
-const parts: Partial<Record<string, string[]>> = { transaction: ['income', 'expense'], invoice: ['invoice'] }
+const parts: Partial<Record<string, LineKind[]>> = { transaction: ['income', 'expense'], invoice: ['invoice'] }
 
 /** Reports as files. Those that name no period hold everything, and that of the clients is their list. */
 export function exports(house: House) {
@@ -26,9 +26,9 @@ export function exports(house: House) {
     if (!isVisible(caller.rights[isList ? 'clients' : 'reports'])) throw forbidden()
 
     async function report() {
-      const wanted = parts[kind]
-      const report = wanted ? 'detailed' : kind as ReportKind
-      const lines = (await linesOf(ask, report, isWhole)).filter(({ type }) => !wanted || wanted.includes(type!))
+      const only = parts[kind]
+      const report = only ? 'detailed' : kind as ReportKind
+      const lines = await linesOf(ask, report, { isWhole, only })
       return fileOf(report, lines, { language, unit: distanceUnit(db, caller.user), timeZone })
     }
     const content = isList ? await clientList(house, ask) : await report()

@@ -33,6 +33,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
 
   const { id } = before ? documents.own(ask, before.id) : { id: makeDocument(house, ask, { typeId, items: [] }) }
   const elements = sections(id, [...new Set(rows.map(sectionOf))].filter(Boolean))
+  let end = lines.end(id)
   const ids = rows.map((row, i) => {
     const [old, last] = [lines.get(id, former.ids[i]), former.rows[i]]
     // Somebody has removed it since.
@@ -42,7 +43,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
     const moved = !last || sectionOf(last) !== sectionOf(row) ? elements.get(sectionOf(row)) ?? { elementId: null, groupName: null } : {}
     const line = { ...old, ...Object.fromEntries(changed), ...moved }
     if (old) return lines.put(id, { ...old, ...line }).id
-    return lines.add(id, { typeId: ItemType.Item, custom: ShoppingItemOp.Add, ...line }, lines.end(id)).id
+    return lines.add(id, { typeId: ItemType.Item, custom: ShoppingItemOp.Add, ...line }, end++).id
   })
   lines.count(id, documents.get(id)!)
   db.run(sql`insert or replace into imported (kind, record, workspace, user, line, fields)

@@ -29,9 +29,19 @@ function cell({ kind, name, value }: Column, line: ReportLine, { language, timeZ
   return harmless(word ? write(word, language, String(content)) : content)
 }
 
+/** The rows of a file, some at a time: others are answered in between. */
+export async function stringifyAll<Row>(rows: Row[], write: (row: Row) => unknown[]) {
+  let file = ''
+  for (let start = 0; start < rows.length; start += 500) {
+    file += stringify(rows.slice(start, start + 500).map(write))
+    await new Promise(setImmediate)
+  }
+  return file
+}
+
 /** The columns that the screen shows, distances with their unit beside them, and the mark by which spreadsheets know accents. */
-export function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
+export async function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
   const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
-  const rows = lines.map((line) => columns.map((column) => cell(column, line, reader)))
-  return `\uFEFF${stringify([columns.map((column) => harmless(titleOf(column, reader.language))), ...rows])}`
+  const titles = stringify([columns.map((column) => harmless(titleOf(column, reader.language)))])
+  return `\uFEFF${titles}${await stringifyAll(lines, (line) => columns.map((column) => cell(column, line, reader)))}`
 }

@@ -13,10 +13,19 @@ import { reportLines } from './lines'
 import { reportFilter } from './period'
 
 const { Overdue, Paid } = ProjectStatus
+/** What stands in the detailed report. */
+export type LineKind = 'income' | 'expense' | 'invoice' | 'worklog' | 'mileage'
 export const reportKinds: ReportKind[] = ['detailed', 'estimate', 'client', 'income', 'expense', 'timesheet', 'mileage']
 
 export const sum = <T>(items: T[], amount: (item: T) => number | null | undefined) =>
   toAmount(items.reduce((total, item) => total + toCents(amount(item)), 0))
+
+interface Wish {
+  /** With what doesn't count yet, too. */
+  isWhole?: boolean
+  /** These kinds of lines alone, in the detailed report. */
+  only?: LineKind[]
+}
 
 /** The lines of each kind of report, as tables and files show them. */
 export function reportKindsOf(house: House) {
@@ -60,32 +69,31 @@ export function reportKindsOf(house: House) {
     })
   }
 
-  /** Everything in one list, the oldest first. There may be thousands of each kind: others are answered in between. */
-  async function detailedLines(lines: ReturnType<typeof reportLines>) {
-    const parts = [
-      () => lines.incomes().map(({ amount, type, ...line }) => ({ ...line, type: 'income', operationType: type, operationAmount: amount })),
-      () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
-        ({ ...line, type: 'expense', operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
-      () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => ({ ...line, type: 'invoice' })),
-      () => lines.worklogs().map((line) => ({ ...line, type: 'worklog' })),
-      () => lines.mileages().map(({ amount: _, rate: __, ...line }) => ({ ...line, type: 'mileage' })),
-    ]
+  /** Everything in one list, or only some kinds, the oldest first. There may be thousands of each: others are answered in between. */
+  async function detailedLines(lines: ReturnType<typeof reportLines>, only?: LineKind[]) {
+    const parts: Record<LineKind, () => ReportLine[]> = {
+      income: () => lines.incomes().map(({ amount, type, ...line }) => ({ ...line, operationType: type, operationAmount: amount })),
+      expense: () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
+        ({ ...line, operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
+      invoice: () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => line),
+      worklog: lines.worklogs,
+      mileage: () => lines.mileages().map(({ amount: _, rate: __, ...line }) => line),
+    }
     const all: ReportLine[][] = []
-    for (const part of parts) {
-      all.push(part())
+    for (const type of only ?? Object.keys(parts) as LineKind[]) {
+      all.push(parts[type]().map((line) => ({ ...line, type })))
       await new Promise(setImmediate)
     }
     return all.flat().sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
   }
 
-  /** `isWhole`: with what doesn't count yet, too. */
-  function linesOf(ask: MemberAsk, kind: ReportKind, isWhole = false): ReportLine[] | Promise<ReportLine[]> {
+  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: Wish = {}): ReportLine[] | Promise<ReportLine[]> {
     if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
     const lines = reportLines(house, ask, reportFilter(db, ask), isWhole)
     const inWords = (all: ReportLine[]) =>
       all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
     switch (kind) {
-      case 'detailed': return detailedLines(lines).then(inWords)
+      case 'detailed': return detailedLines(lines, only).then(inWords)
       case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ ...line, type: 'estimate' }))
       case 'client': return clientLines(lines)
       case 'income': return lines.incomes()
