@@ -61,6 +61,16 @@ test('everybody can use the screens of days, money and ways', async () => {
   ])).toEqual({})
 }, 120_000)
 
+test('everybody can use the settings', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  await ask('PUT', 'showroomsettings', { name: 'Roy & Sons', addressLine1: '12 Elm St' })
+  await ask('PUT', 'tax', { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] })
+  await ask('POST', 'contract', { name: 'Standard', contract: 'Paid in *thirty* days.', def: true })
+  const tabs = ['business', 'user', 'profile', 'team', 'template', 'tax', 'units', 'contracts', 'payment', 'categories', 'location', 'providers', 'openhours']
+  expect(await barriersOf(await openIn(await member(phone, { email })), ['settings', ...tabs.map((tab) => `settings/${tab}`)])).toEqual({})
+}, 120_000)
+
 test('everybody can use the pages for visitors', async () => {
   expect(await barriersOf(await open('/', phone), ['bestapp/x', 'find/map', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})
 })

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { asker, desk, member, newAccount, openIn, phone } from './browser'
+
+test('the first business is made in the settings, and a second one after a question; a second tab goes on in the first', async () => {
+  const email = await newAccount()
+  const context = await member(phone, { email })
+  const page = await openIn(context, '/settings/business')
+  const dialog = page.getByRole('dialog')
+  const describe = async (button: string, name: string) => {
+    await page.getByRole('main').getByRole('button', { name: button, exact: true }).click()
+    if (button === 'Add') await dialog.filter({ hasText: 'Kilbride & Roy' }).getByRole('button', { name: 'Create' }).click()
+    await dialog.getByLabel('Business Name').fill(name)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await dialog.getByRole('button', { name: 'Skip' }).click()
+    await page.getByRole('main').getByRole('button', { name }).waitFor()
+  }
+  await describe('Create', 'Kilbride & Roy')
+  const other = await openIn(context, '/settings/business')
+  await describe('Add', 'Harbour Roofs')
+
+  await page.getByRole('button', { name: 'Harbour Roofs' }).click()
+  await dialog.getByRole('button', { name: 'Activate' }).click()
+  await page.locator('[aria-current=true]').filter({ hasText: 'Harbour Roofs' }).waitFor()
+  await other.reload()
+  await other.locator('[aria-current=true]').filter({ hasText: 'Kilbride & Roy' }).waitFor()
+})
+
+test('two tabs change the same taxes, and both changes stand; a refused save keeps what was typed, and leaving asks', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  await ask('PUT', 'tax', { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] })
+  const context = await member(desk, { email })
+  const [one, two] = [await openIn(context, '/settings/tax'), await openIn(context, '/settings/tax')]
+  const save = (page: typeof one) => page.getByRole('button', { name: 'Save' }).first()
+  await one.getByLabel('Markup').first().fill('12')
+  await two.getByLabel('Rate, %').fill('6')
+  await save(one).click()
+  await one.waitForURL(/settings$/)
+
+  await context.route('**/api/tax', (route) => route.fulfill({ status: 500, json: { errorMsg: 'Busy' } }))
+  await save(two).click()
+  await two.getByRole('dialog').getByText('Busy').waitFor()
+  await two.getByRole('dialog').getByRole('button').last().click()
+  await two.getByRole('button', { name: 'Back' }).first().click()
+  await two.getByRole('button', { name: 'Stay' }).click()
+  await context.unroute('**/api/tax')
+  await save(two).click()
+  await two.waitForURL(/settings$/)
+  expect(await ask('GET', 'tax')).toMatchObject({ markup: 12, details: [{ name: 'GST', rate: 6 }] })
+
+  await context.route('**/api/tax', (route) => route.abort())
+  await two.goto('/settings/tax')
+  await two.getByRole('button', { name: 'Retry' }).waitFor()
+  expect(await two.getByRole('button', { name: 'Save' }).count()).toBe(0)
+})
