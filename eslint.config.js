@@ -15,7 +15,7 @@ const floors = {
     'core', 'styles', 'controls', 'calc', 'focus', 'header', 'menu', 'auth', 'home', 'team', 'calendar', 'comments', 'client', 'images', 'attachments',
     'business', 'share', 'chat', 'feeds', 'documents', 'products', 'signatures', 'invoicing', 'templates', 'payments', 'transactions', 'mileages',
   ],
-  server: ['core', 'history', 'auth', 'business', 'client', 'share', 'attachments', 'templates', 'chat', 'documents', 'agenda', 'payments', 'reports'],
+  server: ['core', 'history', 'auth', 'business', 'client', 'share', 'team', 'attachments', 'templates', 'chat', 'documents', 'agenda', 'payments', 'reports'],
 }
 
 const wayTo = (file) => relative(import.meta.dirname, file).split(/[\\/]/)

@@ -7,46 +7,56 @@ import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { isAbout, userName, writtenFor } from '../core/members'
+import { isAbout, teamsNamed, writtenFor } from '../core/members'
 import { check } from '../core/refusal'
+import { given, workOf } from '../core/rights'
+import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
+import { colleaguesIn, membersOf } from '../team/colleagues'
 
 const wish = v.object({
   startDate: moment, endDate: moment, projectId: optionalNumber, clientId: optionalNumber, impersonateUserId: optionalNumber,
+  impersonateGroupId: optionalNumber,
 })
+/** Whose calendar is asked for. */
+interface Shown { member?: number | null, team?: number | null }
+
 const { AgendaNextTodayEvents } = FocusPriority
 /** More would push everything else out of sight. */
 const mostInFocus = 20
 
 /** The appointments of a day, a week or a month, of a document or of a client. */
 export function agenda({ route, db, agenda, attention }: House) {
-  /** With the place where their phone was last. */
-  function shownMember(userId: number): AgendaUser {
-    const last = db.get<{ latitude: number, longitude: number, endOn: number }>(sql`
-      select latitude, longitude, endOn from movement where user = ${userId} order by startOn desc limit 1`)
-    return {
-      userId, userName: userName(db, userId),
-      ...last && { latitude: last.latitude, longitude: last.longitude, lastLocDateTime: new Date(last.endOn).toISOString() },
-    }
+  /** A member, or everybody of a team, in their colours and with the place where their phone was last. */
+  function shownMembers({ caller }: MemberAsk, { member, team }: Shown): AgendaUser[] {
+    const wanted = team ? teamsNamed(db, [team]).get(team)?.members ?? [] : [member ?? caller.user]
+    return membersOf(db, colleaguesIn(db, caller.workspace), () => false).flatMap(({ userId: id, userName, color }) => {
+      const userId = Number(id)
+      if (!wanted.includes(userId) || !isAbout(db, caller, userId, 'agenda')) return []
+      const last = db.get<{ latitude: number, longitude: number, endOn: number }>(sql`
+        select latitude, longitude, endOn from movement where user = ${userId} order by startOn desc limit 1`)
+      return [{
+        userId, userName, color,
+        ...last && { latitude: last.latitude, longitude: last.longitude, lastLocDateTime: new Date(last.endOn).toISOString() },
+      }]
+    })
   }
 
   route('GET agenda', 'agenda', (ask): AgendaAnswer => {
-    const { caller, query } = ask
-    const { startDate, endDate, projectId, clientId, impersonateUserId } = check(wish, withoutEmpty(query))
+    const { query } = ask
+    const { startDate, endDate, projectId, clientId, ...whose } = check(wish, withoutEmpty(query))
+    const { impersonateUserId: member, impersonateGroupId: team } = whose
     const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
-    const ofMember = impersonateUserId ? sql`ifnull(data ->> 'assignee', user) = ${impersonateUserId}` : sql`1`
     // What is planned for a job that nobody has begun to offer is no appointment yet.
     const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : sql`not (ifnull(bindToProject, 0) and exists (
       select 1 from project where project.id = agenda.projectId and project.status = ${ProjectStatus.Draft}))`
     const { items } = agenda.list(ask, {
-      where: sql`${inRange} and ${ofMember} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
+      where: sql`${inRange} and ${workOf({ member, team }, given)} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
-    const shown = impersonateUserId ?? caller.user
-    const isShown = query.noUsers !== 'true' && isAbout(db, caller, shown, 'agenda')
-    return { items: items as AgendaItem[], ...isShown && { users: [shownMember(shown)] } }
+    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: shownMembers(ask, { member, team }) } }
   })
 
   route('GET agenda/:id', 'anyone', (ask) => agenda.read(ask, ask.params.id))

@@ -6,6 +6,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { profileOf } from '../core/members'
 import { notFound } from '../core/refusal'
+import { given, workOf } from '../core/rights'
 import { senderName } from '../share/share'
 
 const daysBack = 31
@@ -26,7 +27,7 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
     const rights = owner && profileOf(db, owner)
     if (!rights || !isVisible(rights.agenda)) throw notFound()
     const calendar = ical({ name: senderName(db, owner) || 'Bildora', method: ICalCalendarMethod.PUBLISH })
-    const items = agenda.find(sql`workspace = ${owner.workspace} and ifnull(data ->> 'assignee', user) = ${owner.user}
+    const items = agenda.find(sql`workspace = ${owner.workspace} and ${workOf({ member: owner.user }, given)}
       and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
     for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
       const visited = clients.get(clientId)

@@ -4,6 +4,7 @@ import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { profileOf } from '../core/members'
+import { given, workOf } from '../core/rights'
 import { businessZone, closedSpans, openSpans } from './openHours'
 
 interface Member { workspace: number, user: number }
@@ -15,7 +16,7 @@ const quarter = 15 * 60_000
 /** When a member is free within the opening hours, with some time around each appointment for the way there. */
 export function freeSpans({ db, agenda }: House, { workspace, user }: Member, range: Span, { except = 0, aroundSec = 0 } = {}) {
   const around = aroundSec * 1000
-  const busy = agenda.find(sql`workspace = ${workspace} and ifnull(data ->> 'assignee', user) = ${user} and id <> ${except} and ${agenda.takesPlace}
+  const busy = agenda.find(sql`workspace = ${workspace} and ${workOf({ member: user }, given)} and id <> ${except} and ${agenda.takesPlace}
     and endDate > ${new Date(range.start - around)} and startDate < ${new Date(range.end + around)}`)
     .map(({ startDate, endDate }): Span => ({ start: Date.parse(startDate!) - around, end: Date.parse(endDate!) + around }))
   return withoutSpans(joinSpans(openSpans(db, workspace, range)), [...busy, ...closedSpans(db, workspace, user, range.start)])

@@ -78,6 +78,14 @@ test('the members of a business share one channel about a client; each reads at 
   ])
   expect([(await read(cleo.ask, `channelId=${channelId}`)).at(-1)!.readOn, (await read(ann.ask, `channelId=${channelId}`)).at(-1)!.readOn]).toEqual([null, expect.any(String)])
 
+  // Whoever is in a channel brings colleagues along, and nobody else.
+  const { data: other } = await open(ann.ask, 'name=Roof&forceNew=true')
+  const add = (by: Ask, { info }: typeof ann) => by(`PUT conversations?channelId=${other.channelId}&userIdToAdd=${info.userId}`)
+  for (const _again of [1, 2]) expect((await add(ann.ask, cleo)).status).toBe(200)
+  expect([(await add(ann.ask, eve)).status, (await add(bob.ask, bob)).status]).toEqual([404, 404])
+  expect((await read(cleo.ask, `channelId=${other.channelId}`)).map(({ msg }) => msg)).toEqual(['cleo joined the conversation'])
+  expect(await read(cleo.ask, `chatUserId=${ann.info.userId}`)).toMatchObject([{ msg: 'Roof', eventType: 3, eventExtraData: String(other.channelId) }])
+
   await bob.ask(`DELETE conversations/${channelId}`)
   expect([await conversations(bob.ask), (await bob.ask(`GET chatpoll?channelId=${channelId}`)).status, (await eve.ask(`GET chatpoll?channelId=${channelId}`)).status])
     .toEqual([[], 404, 404])

@@ -72,7 +72,8 @@ export function directThread(house: House, ask: MemberAsk, other: number): Threa
   return {
     messages: sql`(user = ${me} and receiver = ${other}) or (user = ${other} and receiver = ${me})`,
     others: sql`user = ${other}`,
-    show: (message) => shown(house, who, message),
+    // Of a channel to which somebody was added, its id.
+    show: (message) => ({ ...shown(house, who, message), eventExtraData: message.event }),
     write(content) {
       if (!mayWrite()) throw notFound()
       addMessage(db, { user: me, receiver: other, ...content })

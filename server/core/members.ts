@@ -64,6 +64,14 @@ export const userNames = (db: Database, users: unknown[]) => new Map(db.all<{ id
 /** A guest has none. */
 export const userName = (db: Database, user: number) => userNames(db, [user]).get(user)
 
+/** What some teams are called, or how many they are who were put together for one job, and who belongs to them. */
+export const teamsNamed = (db: Database, teams: unknown[]) => new Map(db.all<{ id: number, name: string | null, users: string }>(sql`
+  select id, name, (select json_group_array(user) from teammate where teammate.team = team.id) as users from team
+  where id in (select value from json_each(${teams}))`).map(({ id, name, users }) => {
+  const members: number[] = JSON.parse(users)
+  return [id, { name: name || `(${members.length})`, members }]
+}))
+
 /** Whether somebody's right in a section is about this member, too: everybody's about themselves. */
 export const isAbout = (db: Database, caller: Caller, user: number, section: Section) =>
   user === caller.user || (!isUserOnly(caller.rights[section]) && isMember(db, caller.workspace, user))

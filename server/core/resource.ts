@@ -6,7 +6,7 @@ import type { Frame } from './frame'
 import { isMember, isTeam } from './members'
 import { recordTable, type Columns } from './recordTable'
 import { check, forbidden, notFound, Refusal } from './refusal'
-import { given, isMine, mine, seenIn } from './rights'
+import { given, isMine, mine, seenIn, workOf } from './rights'
 import type { Ask, RouteOptions, Section } from './route'
 import { holds } from './search'
 import { newSecret } from './tokens'
@@ -102,6 +102,7 @@ export const page = v.object({
 })
 const wishes = v.object({
   filter: v.optional(v.string()), statusFilter: v.optional(requiredNumber), userIdFilter: v.optional(requiredNumber),
+  groupIdFilter: v.optional(requiredNumber),
 })
 
 const pick = (entry: object, fields: string[], taken = true) =>
@@ -306,9 +307,9 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     /** The tabs of a list screen, each with its page and its total. The request says text (`filter`), status, member and page. */
     lists(ask: Ask, { tabs = { all: sql`1` }, where = sql`1`, deleted, order, take = 25, entries }: Lists<Fields> = {}) {
       const query = withoutEmpty(ask.query)
-      const { filter, statusFilter, userIdFilter } = check(wishes, query)
+      const { filter, statusFilter, userIdFilter: member, groupIdFilter: team } = check(wishes, query)
       const part = check(page, { take, ...query })
-      const narrow = sql`(${where}) and ${drafts ? sql`draftOn is null` : sql`1`} and ${userIdFilter === undefined ? sql`1` : sql`user = ${userIdFilter}`}
+      const narrow = sql`(${where}) and ${drafts ? sql`draftOn is null` : sql`1`} and ${workOf({ member, team }, owners || undefined)}
         and ${filter ? holds(filter) : sql`1`}`
       const present = deleted === undefined ? sql`1` : sql`status is not ${deleted}`
       const ofStatus = statusFilter === undefined || statusFilter === -1 ? present : sql`status = ${statusFilter}`

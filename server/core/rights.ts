@@ -65,3 +65,14 @@ export function seenIn(caller: Caller, section: Section, owners?: Owners) {
   const isNarrow = isUserOnly(right) && section !== 'accounts'
   return sql`workspace = ${caller.workspace} and ${isVisible(right)} and ${isNarrow ? mine(caller, owners) : sql`1`}`
 }
+
+/** What a list shows that is narrowed to a member or to a team, for a query: what they do, and what nobody else was given of theirs. */
+export function workOf({ member, team }: { member?: number | null, team?: number | null }, owners: Owners = { user: sql`user` }) {
+  if (!member && !team) return sql`1`
+  const people = member ? sql`select ${member}` : sql`select user from teammate where team = ${team}`
+  const teams = member ? sql`select team from teammate where user = ${member}` : sql`select ${team}`
+  const made = sql`${owners.user} in (${people})`
+  if (!owners.assignee || !owners.team) return made
+  return sql`(${owners.team} in (${teams}) or cast(${owners.assignee} as integer) in (${people})
+    or (${made} and ${owners.assignee} is null and ${owners.team} is null))`
+}

@@ -46,7 +46,7 @@ export function mileages(house: House) {
       where: sql`${clientId ? sql`clientId = ${Number(clientId)}` : sql`1`} and ${projectId ? onDocument(Number(projectId)) : sql`1`}
         and ${startDate ? sql`date >= ${startDate}` : sql`1`} and ${endDate ? sql`date <= ${endDate}` : sql`1`}
         and ${excludeInvoiced === 'true' ? isUnbilled : sql`1`}`,
-      tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
+      tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter || ask.query.groupIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
     })
   })
   route('POST mileage', 'mileages', (ask) => {

@@ -4,12 +4,13 @@ import { timeZoneOf } from '../auth/user'
 import { sql, type Database, type Sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
+import { workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
 
 const filter = v.object({
-  startDate: moment, endDate: moment, assignee: optionalNumber, accountId: optionalNumber,
+  startDate: moment, endDate: moment, assignee: optionalNumber, assigneeGroupId: optionalNumber, accountId: optionalNumber,
   projectId: optionalNumber, clientId: optionalNumber, propertyId: optionalNumber,
 })
 export type ReportFilter = v.InferOutput<typeof filter>
@@ -28,8 +29,8 @@ export type Period = ReturnType<typeof reportFilter>
 
 /** Narrows a query by what the reader chose; `columns` say where its table has it. */
 export function within(period: Period, { date, client = sql`clientId`, account }: { date: Sql, client?: Sql, account?: Sql }) {
-  const { from, to, assignee, accountId, projectId, clientId } = period
+  const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId } = period
   return sql`${from ? sql`${date} >= ${from}` : sql`1`} and ${to ? sql`${date} < ${to}` : sql`1`}
-    and ${assignee ? sql`user = ${assignee}` : sql`1`} and ${projectId ? onDocument(projectId) : sql`1`}
+    and ${workOf({ member, team })} and ${projectId ? onDocument(projectId) : sql`1`}
     and ${clientId ? sql`${client} = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
 }

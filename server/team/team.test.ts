@@ -118,3 +118,37 @@ test('a member who may not know prices reads jobs without them, and their saves 
   for (const word of ['customPrice', 'estimatedCost', '"tax"']) expect(told).not.toContain(word)
   expect((await owner.ask(`GET project/${id}`)).data).toMatchObject({ name: 'Small deck', estimatedCost: 96, estimatedCostWithTax: 100.8 })
 })
+
+test('lists, calendar and timesheet are narrowed to a member, with the work of their teams, or to a team', async () => {
+  const { person, employ, owner } = await businessHouse()
+  const [kim, bob] = [await person('kim@example.com'), await person('bob@example.com')]
+  for (const member of [kim, bob]) employ(member, owner, { agenda: MyTeam, expenses: MyTeam, jobs: MyTeam, timesheet: MyTeam })
+  const [k, b] = [kim, bob].map(({ info }) => String(info.userId))
+  const { data: team } = await owner.ask('POST group', { userName: 'Roofers', isVisible: true })
+  await owner.ask('POST usergroup', { id: team.id, userId: k })
+  const startDate = '2026-12-01T08:00:00.000Z'
+  for (const [title, whose] of [['Kim', { assignee: k }], ['Bob', { assignee: b }], ['Roofers', { assigneeGroupId: team.id }], ['Nobody', {}]] as const) {
+    await owner.ask('POST project', { typeId: 2, name: title, ...whose })
+    await owner.ask('POST agenda', { title, startDate, durationSec: 3600, ...whose })
+  }
+  await bob.ask('POST worklog', { startDate, durationSec: 60, comment: 'Bob' })
+  await kim.ask('POST expense', { name: 'Kim', value: 5 })
+
+  const names = async (path: string) => {
+    const { data } = await owner.ask(`GET ${path}`)
+    const found = (data.items ?? data.found?.items ?? data.all.items) as { name?: string, title?: string, comment?: string }[]
+    return found.map(({ name, title, comment }) => name ?? title ?? comment).sort().join(' ')
+  }
+  for (const [path, expected] of [
+    [`workorders?userIdFilter=${k}`, 'Kim Roofers'], [`workorders?groupIdFilter=${team.id}`, 'Kim Roofers'], [`workorders?userIdFilter=${b}`, 'Bob'],
+    [`agenda?impersonateUserId=${k}`, 'Kim Roofers'], [`agenda?impersonateGroupId=${team.id}`, 'Kim Roofers'],
+    [`agenda?impersonateUserId=${owner.info.userId}`, 'Nobody'],
+    [`worklog?impersonateUserId=${b}`, 'Bob'], [`worklog?impersonateGroupId=${team.id}`, ''],
+    [`transactions?groupIdFilter=${team.id}`, 'Kim'], [`transactions?userIdFilter=${b}`, ''],
+  ]) expect([path, await names(path)]).toEqual([path, expected])
+  expect((await owner.ask(`GET agenda?impersonateGroupId=${team.id}`)).data.users).toMatchObject([{ userId: Number(k), color: expect.any(String) }])
+
+  const [log] = (await owner.ask('GET worklog')).data.items
+  await owner.ask(`PUT worklog/${log.id}?modified=userId&impersonateUserId=${k}`, { userId: k })
+  expect(await names(`worklog?impersonateUserId=${k}`)).toBe('Bob')
+})

@@ -10,7 +10,7 @@ import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
 import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/resource'
-import { seenIn } from '../core/rights'
+import { seenIn, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
@@ -21,7 +21,8 @@ import { incomeActions } from '../payments/incomes'
 import { isOnline, type PaymentRow } from '../payments/paymentStore'
 
 const filters = v.object({
-  ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, filterValidated: v.optional(v.picklist(['true', 'false'])),
+  ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, groupIdFilter: optionalNumber,
+  filterValidated: v.optional(v.picklist(['true', 'false'])),
   startDate: moment, endDate: moment, categoryId: optionalNumber, projectId: optionalNumber, clientId: optionalNumber,
   excludeInvoiced: v.optional(v.string()),
 })
@@ -39,9 +40,9 @@ export function transactions(house: House) {
   const { route, db, documents, money } = house
   const equals = (column: Sql, value: unknown) => (value === undefined || value === null ? sql`1` : sql`${column} = ${value}`)
 
-  function where({ filter, userIdFilter, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
+  function where({ filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
     const category = categoryId === noCategory ? sql`${columns.category} is null` : equals(columns.category, categoryId)
-    return sql`${equals(sql`user`, userIdFilter)} and ${category} and ${equals(columns.client, clientId)}
+    return sql`${workOf({ member, team })} and ${category} and ${equals(columns.client, clientId)}
       and ${filterValidated ? sql`ifnull(validated, 0) = ${filterValidated === 'true'}` : sql`1`}
       and ${startDate ? sql`${columns.date} >= ${startDate}` : sql`1`} and ${endDate ? sql`${columns.date} <= ${endDate}` : sql`1`}
       and ${filter ? columns.found : sql`1`}`
