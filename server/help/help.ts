@@ -4,7 +4,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { answerRecord, questionRecord, voteRecord, type QuestionEntry } from '../../model/help'
 import { literal, sql } from '../core/database'
 import type { House } from '../core/house'
-import { userNames } from '../core/members'
+import { ownWorkspace, userNames } from '../core/members'
 import { check, notFound } from '../core/refusal'
 import { page } from '../core/resource'
 import type { Ask, MemberAsk } from '../core/route'
@@ -48,9 +48,11 @@ export function help(house: House) {
     if (!types.includes(typeId!)) throw notFound()
     return id
   }
+  /** It is the writer's own, whatever business they work in: it goes with their account. */
   function publish(ask: MemberAsk, typeId: ProjectType, content: object) {
-    const { id } = documents.add(ask.caller, { ...content, typeId, status: ProjectStatus.Draft, createdOn: new Date().toISOString() })
-    return { id, shareId: documents.share(ask, id) }
+    const caller = { ...ask.caller, workspace: ownWorkspace(db, ask.caller.user) ?? ask.caller.workspace }
+    const { id } = documents.add(caller, { ...content, typeId, status: ProjectStatus.Draft, createdOn: new Date().toISOString() })
+    return { id, shareId: documents.share({ ...ask, caller }, id) }
   }
 
   route('POST question', 'account', (ask) => publish(ask, ProjectType.HelpQuestion, check(questionRecord, ask.body)))

@@ -30,6 +30,8 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
   await bob.ask('PUT showroomsettings', { name: 'Bob\'s Roofs' })
   employ(ann, bob, { clients: 1 })
   const made = (await ann.ask('POST client', { name: 'Made at Bob\'s' })).data
+  const question = (await ann.ask('POST question', { name: 'How?' })).data
+  await bob.ask(`POST vote/${question.shareId}`, { vote: 1 })
 
   expect((await (await guest()).ask('POST deletealluserdata')).status).toBe(401)
   const again = async () => {
