@@ -97,7 +97,7 @@ export function itemStore(frame: Frame, documents: Documents) {
   function named(ask: Ask, label: string, except = 0) {
     const name = plain(label.trim())
     const row = db.get<{ id: number }>(sql`select id from item where ${ownWhere(ask)} and id <> ${except}
-      and (found = ${name} or (found > ${`${name}\n`} and found < ${`${name}\v`}))`)
+      and found >= ${name} and found < ${`${name}\v`}`)
     return row && items.get(row.id)
   }
 
