@@ -29,9 +29,10 @@ export function agendaController({ isPanel = false } = {}) {
     const day = new Date(date ?? base.state.selectedDate)
     const now = new Date()
     day.setHours(now.getHours(), now.getMinutes(), 0, 0)
+    // Of a team's lanes each is one member's.
+    const whose = userId || groupId ? { assignee: userId, groupId } : base.shown
     const agenda: AgendaItem = {
-      title: '', startDate: (dateTime ?? roundTime(day)).toISOString(),
-      assignee: userId ?? base.shown?.assignee, assigneeGroupId: groupId ?? base.shown?.groupId,
+      title: '', startDate: (dateTime ?? roundTime(day)).toISOString(), assignee: whose?.assignee, assigneeGroupId: whose?.groupId,
     }
     broadcast('show-agenda-event', { agenda, onSaved: () => base.changed() })
   }

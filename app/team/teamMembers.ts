@@ -46,5 +46,5 @@ export const serializeTeamMember = ({ userId, groupId, isAGroup }: Pick<Entry, '
 export function deserializeTeamMember(text: string) {
   const [userId, groupId, ...rest] = text.split(':')
   if (groupId === undefined || rest.length || !(userId || groupId)) return undefined
-  return { userId, assignee: userId, isAGroup: !!groupId, groupId: Number(groupId) || null }
+  return { userId: userId || null, assignee: userId || null, isAGroup: !!groupId, groupId: Number(groupId) || null }
 }

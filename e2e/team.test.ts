@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { asker, desk, mailsTo, member, newAccount, openIn, phone } from './browser'
+
+/** Takes up the newest invitation to an address. */
+async function join(email: string) {
+  const key = /joinTeam=([\w-]{43})/.exec(mailsTo(email).at(-1)!.replace(/=\r?\n/g, '').replaceAll('=3D', '='))![1]
+  await (await asker(email))('PUT', `team/${key}`)
+}
+
+test('a member is invited in the settings, a job goes to a team of two, and one of them does it with what they may see', async () => {
+  const email = await newAccount('priya')
+  const ask = await asker(email)
+  const { id } = await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy' })
+  const [kim, marc] = [await newAccount('kim'), await newAccount('marc')]
+  await ask('POST', `team/${id}`, { ...await ask('GET', 'team/default'), email: marc })
+  await join(marc)
+
+  const page = await openIn(await member(desk, { email }), '/settings/team')
+  const dialog = page.getByRole('dialog').last()
+  const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click()
+  await page.getByRole('button', { name: 'Send Invite' }).click()
+  await dialog.getByLabel('Email').fill(kim)
+  await press('Next')
+  await dialog.getByLabel('Default Salary Hourly Rate').fill('31.50')
+  await press('Send')
+  await page.getByText('The invite was sent at').waitFor()
+  await press('OK')
+  await page.getByText('Pending').waitFor()
+  await join(kim)
+  await page.getByRole('button', { name: 'Refresh' }).click()
+  await page.getByText('Pending').waitFor({ state: 'detached' })
+
+  await page.getByRole('button', { name: 'New Team' }).click()
+  await dialog.getByLabel('Name').fill('Roof crew')
+  await press('Add')
+  for (const name of [/^kim/, /^marc/]) await dialog.getByRole('checkbox', { name }).check()
+  await press('Save')
+  await page.getByText('Users: 2').waitFor()
+
+  const client = await ask('POST', 'client', { name: 'Hintonburg Housing', tel1: '613 555-0118', addressLine1: '77 Armstrong Street' })
+  const job = await ask('POST', 'project', { typeId: 2, name: 'Replace exhaust fan', clientId: client.id })
+  await page.goto(`/job/${job.id}`)
+  await page.getByRole('button', { name: /^Assignee/ }).click()
+  await dialog.getByRole('checkbox', { name: 'Roof crew' }).check()
+  await press('Save')
+  await page.getByRole('button', { name: 'Assignee: Roof crew' }).waitFor()
+  await page.getByRole('button', { name: 'Finalize' }).click()
+
+  const theirs = await openIn(await member(phone, { email: kim, ProjectTab: 'all' }), '/jobs')
+  await theirs.getByText('Replace exhaust fan').click()
+  await theirs.getByText('77 Armstrong Street').first().waitFor()
+  await theirs.getByRole('button', { name: 'In Progress' }).click()
+  await theirs.getByRole('button', { name: 'Done' }).click()
+  await expect.poll(async () => (await ask('GET', `project/${job.id}`)).status).toBe(12)
+
+  // Suspended with one tap, which asks; their work stays.
+  await page.goto('/settings/team')
+  await page.getByRole('button', { name: /^kim/ }).click()
+  expect(await dialog.getByLabel('Default Salary Hourly Rate').inputValue()).toBe('31.50')
+  await press('Suspend')
+  await press('Suspend')
+  await page.getByText('Suspended').waitFor()
+})
