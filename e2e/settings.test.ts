@@ -25,7 +25,7 @@ test('the first business is made in the settings, and a second one after a quest
   await other.locator('[aria-current=true]').filter({ hasText: 'Kilbride & Roy' }).waitFor()
 })
 
-test('two tabs change the same taxes, and both changes stand; a refused save keeps what was typed, and leaving asks', async () => {
+test('two tabs change the same taxes, and both changes stand; a refused or lost save keeps what was typed and doubles nothing, and leaving asks', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   await ask('PUT', 'tax', { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] })
@@ -33,6 +33,7 @@ test('two tabs change the same taxes, and both changes stand; a refused save kee
   const [one, two] = [await openIn(context, '/settings/tax'), await openIn(context, '/settings/tax')]
   const save = (page: typeof one) => page.getByRole('button', { name: 'Save' }).first()
   await one.getByLabel('Markup').first().fill('12')
+  await one.getByLabel('Name').first().fill('TPS')
   await two.getByLabel('Rate, %').fill('6')
   await save(one).click()
   await one.waitForURL(/settings$/)
@@ -44,9 +45,20 @@ test('two tabs change the same taxes, and both changes stand; a refused save kee
   await two.getByRole('button', { name: 'Back' }).first().click()
   await two.getByRole('button', { name: 'Stay' }).click()
   await context.unroute('**/api/tax')
+
+  await two.getByRole('button', { name: 'Add Tax' }).click()
+  await two.getByRole('textbox', { name: 'Name' }).last().fill('QST')
+  await context.route('**/api/tax', async (route) => {
+    const isStored = route.request().method() === 'PUT'
+    if (isStored) await route.fetch()
+    await (isStored ? route.abort() : route.continue())
+  })
+  await save(two).click()
+  await two.getByRole('dialog').getByRole('button').last().click()
+  await context.unroute('**/api/tax')
   await save(two).click()
   await two.waitForURL(/settings$/)
-  expect(await ask('GET', 'tax')).toMatchObject({ markup: 12, details: [{ name: 'GST', rate: 6 }] })
+  expect(await ask('GET', 'tax')).toMatchObject({ markup: 12, details: [{ name: 'TPS', rate: 6 }, { name: 'QST' }] })
 
   await context.route('**/api/tax', (route) => route.abort())
   await two.goto('/settings/tax')
