@@ -1,13 +1,22 @@
+import { isEditable } from '../../model/accessRights'
 import type { DashboardPanel } from '../../model/home'
 import { analyticsService } from '../core/device/analytics'
 import { hasListener, raise } from '../core/events'
+import { getUserProfile } from '../core/user/profile'
 import { findText } from '../core/texts/texts'
 
 export const titleOf = ({ titleRes, title }: DashboardPanel) => (titleRes && findText(titleRes)) || title
 
+/** What a tile makes needs the right of its section. */
+const rights = {
+  'new-estimate': 'estimates', 'new-invoice': 'invoices', 'new-timesheet': 'timesheet', 'new-schedule': 'agenda', 'new-expense': 'expenses',
+  'new-job': 'jobs',
+} as const
+const mayMake = (action: string) => !(action in rights) || isEditable(getUserProfile()[rights[action as keyof typeof rights]])
+
 /** Whether a panel is worth drawing: a tile whose event nobody answers is not, nor is a row without tiles. */
 export const isOfUse = ({ action, items }: DashboardPanel): boolean =>
-  (items ? items.some(isOfUse) : !action || hasListener(action))
+  (items ? items.some(isOfUse) : !action || (hasListener(action) && mayMake(action)))
 
 export function openPanel({ action, options }: DashboardPanel, payload: object | undefined = options) {
   if (!action) return
