@@ -8,9 +8,14 @@ import { savedRecord } from '../core/records/savedRecord'
 /** Loads what a page of the settings shows. <SettingsPage :page="page"> then draws its slot, or says why it could not be loaded. */
 export function pageLoad(ask: () => Promise<unknown>) {
   const page = reactive({ failure: '', isLoaded: false, load })
+  let last: Promise<void> | undefined
+  /** One after the other, so that the newest answer is what stays. */
   function load() {
-    page.failure = ''
-    return underWait(ask).then(() => { page.isLoaded = true }, (failure) => { page.failure = getMessageFromRes(failure) })
+    last = underWait(async () => {
+      await last
+      await ask()
+    }).then(() => { Object.assign(page, { failure: '', isLoaded: true }) }, (failure) => { page.failure = getMessageFromRes(failure) })
+    return last
   }
   load()
   return page
