@@ -43,5 +43,6 @@ export const agendaService = {
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),
 
-  getAvailabilities: (startDate: Date, endDate: Date) => http.get<Availabilities>('availabilities', { startDate, endDate }),
+  getAvailabilities: (query: Pick<AgendaQuery, 'startDate' | 'endDate' | 'impersonateUserId' | 'impersonateGroupId'>) =>
+    http.get<Availabilities>('availabilities', query),
 }

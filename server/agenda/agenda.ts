@@ -7,33 +7,31 @@ import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { isAbout, teamsNamed, writtenFor } from '../core/members'
+import { writtenFor } from '../core/members'
 import { check } from '../core/refusal'
 import { given, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
 import { colleaguesIn, membersOf } from '../team/colleagues'
+import { shownMembers, type Shown } from './shownMembers'
 
 const wish = v.object({
   startDate: moment, endDate: moment, projectId: optionalNumber, clientId: optionalNumber, impersonateUserId: optionalNumber,
   impersonateGroupId: optionalNumber,
 })
-/** Whose calendar is asked for. */
-interface Shown { member?: number | null, team?: number | null }
-
 const { AgendaNextTodayEvents } = FocusPriority
 /** More would push everything else out of sight. */
 const mostInFocus = 20
 
 /** The appointments of a day, a week or a month, of a document or of a client. */
 export function agenda({ route, db, agenda, attention }: House) {
-  /** A member, or everybody of a team, in their colours and with the place where their phone was last. */
-  function shownMembers({ caller }: MemberAsk, { member, team }: Shown): AgendaUser[] {
-    const wanted = team ? teamsNamed(db, [team]).get(team)?.members ?? [] : [member ?? caller.user]
+  /** In their colours, with the place where their phone was last. */
+  function usersOf({ caller }: MemberAsk, whose: Shown): AgendaUser[] {
+    const shown = shownMembers(db, caller, whose)
     return membersOf(db, colleaguesIn(db, caller.workspace), () => false).flatMap(({ userId: id, userName, color }) => {
       const userId = Number(id)
-      if (!wanted.includes(userId) || !isAbout(db, caller, userId, 'agenda')) return []
+      if (!shown.includes(userId)) return []
       const last = db.get<{ latitude: number, longitude: number, endOn: number }>(sql`
         select latitude, longitude, endOn from movement where user = ${userId} order by startOn desc limit 1`)
       return [{
@@ -56,7 +54,7 @@ export function agenda({ route, db, agenda, attention }: House) {
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
-    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: shownMembers(ask, { member, team }) } }
+    return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: usersOf(ask, whose) } }
   })
 
   route('GET agenda/:id', 'anyone', (ask) => agenda.read(ask, ask.params.id))

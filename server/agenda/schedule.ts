@@ -18,12 +18,15 @@ import { mailToClient, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
 import { freeSlots, freeSpans } from './freeTimes'
 import { businessZone } from './openHours'
+import { shownMembers } from './shownMembers'
 
 interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null, booked: number }
 
 const { Confirmed, ToConfirm, ToSchedule } = AgendaStatus
 const slot = v.object({ dateTime: requiredMoment, durationSec: optionalNumber })
-const range = v.object({ startDate: requiredMoment, endDate: requiredMoment })
+const range = v.object({
+  startDate: requiredMoment, endDate: requiredMoment, impersonateUserId: optionalNumber, impersonateGroupId: optionalNumber,
+})
 
 /** Clients choose a time by a link, without an account, or confirm the one that was set. */
 export function schedule(house: House) {
@@ -34,13 +37,13 @@ export function schedule(house: House) {
     client integer not null, agenda integer, booked integer not null default 0)`)
 
   route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
-    const { startDate, endDate } = check(range, query)
+    const { startDate, endDate, ...whose } = check(range, withoutEmpty(query))
     const [start, end] = [startDate, endDate].map((date) => Date.parse(date))
     // Everybody waits while thousands of years are looked through.
     if (end - start > longestSpan * 1000) throw new Refusal(400, 'invalid', 'endDate')
-    const spans = freeSpans(house, caller, { start, end })
-    const slots = spans.map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
-    return { users: [{ userId: caller.user, slots }] }
+    const slotsOf = (user: number) => freeSpans(house, { workspace: caller.workspace, user }, { start, end })
+      .map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
+    return { users: shownMembers(db, caller, whose).map((userId) => ({ userId, slots: slotsOf(userId) })) }
   })
 
   /** What the sender sees before the link goes out. */
