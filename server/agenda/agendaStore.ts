@@ -76,6 +76,9 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
     answers: tell,
   })
 
+  clients.naming.push((ask) => sql`select clientId from agenda where ${agenda.visible(ask)}
+    union select data ->> 'propertyId' from agenda where ${agenda.visible(ask)}`)
+
   /** An appointment that is a job's schedule, and the job, name each other. */
   function bindJob({ id, projectId, bindToProject }: Item, former?: number | null) {
     const before = former !== projectId && documents.get(former)

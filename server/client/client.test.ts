@@ -89,7 +89,8 @@ test('a member sees clients as their right allows', async () => {
   // Who works on an estimate must know whom it is for, and no more than that.
   await owner.ask('POST project', { typeId: ProjectType.Estimate, clientId: 1 })
   expect((await member.ask('GET client/1')).data).toEqual({ id: 1, name: 'Feld', businessId: null })
-  expect([(await member.ask('GET client/1?include=projectlist')).status, (await member.ask('PUT client/1', { name: 'Field' })).status]).toEqual([403, 403])
+  expect((await member.ask('GET client/1?include=projectlist')).data.projectList).toHaveLength(1)
+  expect((await member.ask('PUT client/1', { name: 'Field' })).status).toBe(403)
   employ(member, owner, { clients: AccessRight.Hidden, estimates: AccessRight.Hidden })
   expect((await member.ask('GET client/1')).status).toBe(403)
 

@@ -43,11 +43,10 @@ export function client({ route, clients, documents }: House) {
     return known ?? clients.create(ask, ask.body)
   })
 
-  /** With their documents only for those who may see the client beyond them. */
+  /** With those of their documents that the caller sees. */
   function read(ask: Ask, id = '') {
-    if (ask.query.include !== 'projectlist') return clients.read(ask, id)
-    const client = clients.member(ask, id)
-    return { ...client, projectList: historyOf(ask, client.id) }
+    const client = clients.read(ask, id)
+    return ask.query.include === 'projectlist' ? { ...client, projectList: historyOf(ask, client.id) } : client
   }
   route('GET client', 'anyone', (ask) => read(ask, ask.query.shareId))
   route('GET client/:id', 'anyone', (ask) => read(ask, ask.params.id))

@@ -169,9 +169,10 @@ export function documentStore(frame: Frame, clients: Clients) {
     return clients.add({ workspace, user: client.userId }, { ...client, isFrozen: true }).id
   }
 
-  clients.namedBy((ask, id) => !!db.get(sql`
-    select 1 from project where ${documents.visible(ask)} and status <> ${ProjectStatus.Deleted}
-    and ${id} in (clientId, data ->> 'frozenClientId', data ->> 'propertyId') limit 1`))
+  clients.naming.push((ask) => {
+    const seen = sql`from project where ${documents.visible(ask)} and status <> ${ProjectStatus.Deleted}`
+    return sql`select clientId ${seen} union select data ->> 'frozenClientId' ${seen} union select data ->> 'propertyId' ${seen}`
+  })
   links.push((shareId) => {
     const project = documents.find(sql`share = ${shareId} and status <> ${ProjectStatus.Deleted}`).at(0)
     if (!project || isPost(project.typeId)) return undefined

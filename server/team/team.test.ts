@@ -78,6 +78,7 @@ test('with "User" one reaches what one was given, alone or in a team, with the n
   const { data: shown } = await kim.ask(`GET client/${client.id}`)
   expect(shown).toMatchObject({ name: 'Adaeze Okafor', tel1: '514 555-0100' })
   expect(shown).not.toHaveProperty('notes')
+  expect((await kim.ask('GET clients')).data.all).toEqual({ total: 1, items: [shown] })
   const start = '2026-12-01T08:00:00.000Z'
   expect((await kim.ask('POST worklog', { startDate: start, clientId: client.id, projectId: jobs[0] })).data.clientName).toBe('Adaeze Okafor')
   expect((await kim.ask('POST worklog', { startDate: start, projectId: jobs[2] })).status).toBe(404)
