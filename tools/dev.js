@@ -34,7 +34,7 @@ function api() {
       })
       await load()
       server.middlewares.use(async (request, response, next) => {
-        if (!request.url.startsWith('/vostrand/')) return next()
+        if (!/^\/(vostrand|calendar)\//.test(request.url)) return next()
         await loaded
         if (house) house.app.routing(request, response)
         else next()

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { addSeconds } from '../dates/dates'
+import { expect, test, vi } from 'vitest'
+import { addDays, addSeconds } from '../dates/dates'
 import { getCentralGeoCoordinate, distanceMiles } from '../places/distance'
 import { buildTimesheetList, filterWeek } from '../timesheet'
 import { ganttMetrics, ganttRange, monthBands } from './gantt'
@@ -7,6 +7,9 @@ import { weekBars, weeksInSight } from './month'
 import { movePart, type HeldPart } from './placing'
 import { buildRoutes } from './routes'
 import { placeEntries, timelineMetrics } from './timeline'
+
+// Clocks go on on 8 March 2026 and back on 1 November.
+vi.stubEnv('TZ', 'America/New_York')
 
 const hour = 3600
 const at = (text: string) => new Date(`2026-03-${text}`)
@@ -40,6 +43,13 @@ test('entries that overlap stand beside each other, those that touch share a lan
   expect([9 + 7 / 60, 9 + 8 / 60].map((hours) => day.pxToDateTime(hours * 42 + 0.01, at('10T00:00')))).toEqual([at('10T09:00'), at('10T09:15')])
   const long = timelineMetrics({ startDate: at('10T00:00'), endDate: at('20T00:00'), pixelsPerHour: 1, pixelsMax: 0 })
   expect(long.deltaHours).toBe(168)
+})
+
+test.each(['2026-03-08', '2026-11-01'])('on %s, when clocks change, an appointment stands beside its hour and a press means the hour beside it', (date) => {
+  const day = new Date(`${date}T00:00`)
+  const { dateTimeToPx, pxToDateTime } = timelineMetrics({ startDate: day, endDate: addDays(day, 1), pixelsPerHour: 42, pixelsMax: 1008 })
+  const afternoon = new Date(`${date}T14:00`)
+  expect([dateTimeToPx(afternoon) / 42, pxToDateTime(14 * 42, day)]).toEqual([14, afternoon])
 })
 
 test.each<[HeldPart, number, string, number]>([

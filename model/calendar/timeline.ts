@@ -1,4 +1,4 @@
-import { dateOnly, diffMS, roundTime, type DateLike } from '../dates/dates'
+import { dateOnly, diffDays, roundTime, type DateLike } from '../dates/dates'
 import type { Entry } from '../timesheet'
 import { buildLanes } from './lanes'
 
@@ -18,23 +18,22 @@ const longest = 24 * 7
 /** A range of time on an axis of pixels, from top to bottom or from left to right. */
 export function timelineMetrics({ startDate, endDate, pixelsPerHour: wished, pixelsMax, incrementMin = 15 }: TimelineOptions) {
   const startHour = startDate.getHours()
-  const deltaSec = Math.floor(diffMS(dateOnly(endDate), startDate) / 1000)
-  const deltaHours = Math.min(Math.max(Math.ceil(deltaSec / 3600), 1), longest)
+  // As clocks show them: each day has 24, also when clocks change.
+  const hoursUntil = (date: Date) => 24 * diffDays(date, startDate)
+  const deltaHours = Math.min(Math.max(hoursUntil(endDate) - startHour, 1), longest)
   const totalHeight = Math.max(pixelsMax, wished * deltaHours)
   const pixelsPerHour = totalHeight / deltaHours
-  const first = dateOnly(startDate)
 
   const calcTop = (hour: number) => pixelsPerHour * (hour - startHour)
   return {
-    dateOnly: first, startHour, endHour: startHour + deltaHours, deltaSec, deltaHours, totalHeight,
+    dateOnly: dateOnly(startDate), startHour, endHour: startHour + deltaHours, deltaHours, totalHeight,
     pixelsPerHour, pixelsPerSeconds: pixelsPerHour / 3600, incrementMin,
     calcTop,
     /** From the far edge to the end of an hour. */
     calcBottom: (hour: number) => totalHeight - (calcTop(hour) + pixelsPerHour),
     dateTimeToPx(time: DateLike) {
       const date = new Date(time)
-      const days = diffMS(dateOnly(date), first) / 3600_000
-      return calcTop(days + date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600)
+      return calcTop(hoursUntil(date) + date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600)
     },
     /** The time at a distance from the start of a day's lane, to the quarter of an hour. */
     pxToDateTime(px: number, day: Date) {
