@@ -1,5 +1,6 @@
 import { diffSec } from '../../model/dates/dates'
 import { hasEnd, isPaused, type WorkLog } from '../../model/timesheet'
+import { isSameId, type Id } from '../team/teamMembers'
 
 const since = (date: WorkLog['startDate'], now: Date) => diffSec(now, new Date(date!))
 
@@ -8,6 +9,9 @@ export function workedSec(log: WorkLog, now: Date) {
   if (hasEnd(log)) return log.durationSec!
   return Math.max(0, Math.round(since(log.startDate, log.lastPauseDate ? new Date(log.lastPauseDate) : now) - (log.pauseDurationSec ?? 0)))
 }
+
+/** Whether somebody's timer runs. That of a colleague keeps nobody from clocking in. */
+export const isClockedIn = (logs: WorkLog[], userId: Id) => logs.some((log) => !hasEnd(log) && isSameId(log.userId, userId))
 
 /** The pause that lasts now. */
 export const pausedNowSec = (log: WorkLog, now: Date) => (isPaused(log) ? Math.max(0, Math.round(since(log.lastPauseDate, now))) : 0)

@@ -164,16 +164,44 @@ test('an outside calendar reads the appointments as long as their owner lets it'
 
   const worker = await person('bob@example.com')
   const { data: own } = await worker.ask('PUT user', { iCalendarEnabled: true })
+  await worker.ask('POST agenda', { title: 'Own fence', startDate: '2026-03-07T15:00:00Z', durationSec: 3600 })
   const read = async (rights: UserProfile) => {
     employ(worker, owner, rights)
     return (await ask(`GET /calendar/${own.iCalendarShareId}`)).data
   }
   await read({})
   await plan({ title: 'Roof', startDate: '2026-03-05T15:00:00Z', assignee: worker.info.userId })
-  expect(await read({})).toMatch(/Roof[^]*Adaeze/)
+  expect(await read({})).toMatch(/Own fence[^]*Roof[^]*Adaeze/)
   expect(await read({ clients: AccessRight.Hidden })).toMatch(/Roof(?![^]*Adaeze)/)
   expect(await read({ agenda: AccessRight.Hidden })).not.toContain('Roof')
   await read({})
   db.run(sql`delete from colleague where user = ${worker.info.userId} and workspace = (select workspace from user where id = ${owner.info.userId})`)
-  expect((await ask(`GET /calendar/${own.iCalendarShareId}`)).status).toBe(404)
+  expect((await ask(`GET /calendar/${own.iCalendarShareId}`)).data).toMatch(/Own fence(?![^]*Roof)/)
+})
+
+test('what a team of three is given stands with each of them, and clients take its time when all are free', async () => {
+  const { ask, owner, person, employ, plan, items } = await contractor()
+  const [bob, cleo] = [await person('bob@example.com'), await person('cleo@example.com')]
+  for (const worker of [bob, cleo]) employ(worker, owner)
+  const people = [owner, bob, cleo].map(({ info }) => info.userId)
+  const { data: team } = await owner.ask('POST group', { userName: 'Roofers' })
+  for (const userId of [people[0], people[1]]) await owner.ask('POST usergroup', { id: team.id, groupId: team.id, userId: String(userId) })
+
+  const at = (hour: number) => `2026-03-03T${hour}:00:00.000Z`
+  const visit = await plan({ title: 'Roof', startDate: at(14), assigneeGroupId: team.id })
+  await plan({ title: 'Gutter', startDate: at(16), assignee: people[1] })
+  await plan({ title: 'Paint', startDate: at(18), assignee: people[2] })
+  const titles = async (query: object) => (await items(query)).map(({ title }: { title: string }) => title)
+  expect(await Promise.all(people.map((impersonateUserId) => titles({ impersonateUserId })))).toEqual([['Roof'], ['Roof', 'Gutter'], ['Paint']])
+  expect(await titles({ impersonateGroupId: team.id })).toEqual(['Roof', 'Gutter'])
+
+  const free = async (agendaId?: number) => (await owner.ask(`GET schedule?${agendaId ? `agendaId=${agendaId}` : ''}`)).data.slots
+    .map(({ dateTime }: { dateTime: string }) => dateTime).filter((time: string) => time <= at(18))
+  expect(await free(visit.id)).toEqual([at(14), at(15), at(17), at(18)])
+  expect(await free()).toEqual([at(15), at(16), at(17), at(18)])
+  await bob.ask('POST openhourexceptions?personal=true', { from: at(14), to: at(16), active: true })
+  expect(await free(visit.id)).toEqual([at(17), at(18)])
+
+  const { data: { iCalendarShareId } } = await bob.ask('PUT user', { iCalendarEnabled: true })
+  expect((await ask(`GET /calendar/${iCalendarShareId}`)).data).toMatch(/^(?![^]*Paint)[^]*Roof[^]*Gutter/)
 })

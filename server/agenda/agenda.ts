@@ -1,7 +1,6 @@
 import * as v from 'valibot'
 import type { AgendaAnswer, AgendaItem, AgendaUser } from '../../model/agenda'
 import { FocusPriority } from '../../model/focus'
-import { ProjectStatus } from '../../model/documents/projectStatus'
 import { moment, optionalNumber } from '../../model/record'
 import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
@@ -46,9 +45,7 @@ export function agenda({ route, db, agenda, attention }: House) {
     const { startDate, endDate, projectId, clientId, ...whose } = check(wish, withoutEmpty(query))
     const { impersonateUserId: member, impersonateGroupId: team } = whose
     const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
-    // What is planned for a job that nobody has begun to offer is no appointment yet.
-    const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : sql`not (ifnull(bindToProject, 0) and exists (
-      select 1 from project where project.id = agenda.projectId and project.status = ${ProjectStatus.Draft}))`
+    const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : agenda.isPlanned
     const { items } = agenda.list(ask, {
       where: sql`${inRange} and ${workOf({ member, team }, given)} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
@@ -67,7 +64,8 @@ export function agenda({ route, db, agenda, attention }: House) {
     const timeZone = timeZoneOf(db, ask.caller.user)
     const midnight = momentIn(`${laterDay(dayIn(now, timeZone), 1)}T00:00:00`, timeZone)
     const { items } = agenda.list(ask, {
-      where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace}`, order: sql`startDate`, take: mostInFocus,
+      where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace} and ${agenda.isPlanned}`,
+      order: sql`startDate`, take: mostInFocus,
     })
     return (items as AgendaItem[]).map(({ id, title, clientName, clientId, propertyId, projectId, bindToProject, ...item }) => ({
       focusType: 'agenda-event', id, priority: AgendaNextTodayEvents, img: 'agenda', date: item.startDate, durationSec: item.durationSec,

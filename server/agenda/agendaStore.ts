@@ -160,6 +160,9 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
 
     /** Neither canceled nor waiting for a time. */
     takesPlace: sql`status not in (${AgendaStatus.Canceled}, ${AgendaStatus.ToSchedule})`,
+    /** What is planned for a job that nobody has begun to offer is no appointment yet. */
+    isPlanned: sql`not (ifnull(bindToProject, 0) and exists (
+      select 1 from project where project.id = agenda.projectId and project.status = ${ProjectStatus.Draft}))`,
   }
 }
 export type Agenda = ReturnType<typeof agendaStore>

@@ -4,7 +4,7 @@ import { AgendaStatus } from '../../model/agenda'
 import { addDays } from '../../model/dates/dates'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { profileOf } from '../core/members'
+import { profileOf, userName } from '../core/members'
 import { notFound } from '../core/refusal'
 import { given, workOf } from '../core/rights'
 import { senderName } from '../share/share'
@@ -21,24 +21,28 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
 
   route('GET /calendar/:shareId', 'public', ({ params }, reply) => {
-    const owner = db.get<{ user: number, workspace: number }>(sql`select user.id as user, user.workspace from user
-      join member on member.user = user.id and member.workspace = user.workspace
+    const reader = db.get<{ id: number }>(sql`select id from user
       where settings ->> 'iCalendarShareId' = ${params.shareId} and settings ->> 'iCalendarEnabled'`)
-    const rights = owner && profileOf(db, owner)
-    if (!rights || !isVisible(rights.agenda)) throw notFound()
-    const calendar = ical({ name: senderName(db, owner) || 'Bildora', method: ICalCalendarMethod.PUBLISH })
-    const items = agenda.find(sql`workspace = ${owner.workspace} and ${workOf({ member: owner.user }, given)}
-      and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
-    for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
-      const visited = clients.get(clientId)
-      const place = clients.get(propertyId) ?? visited
-      const client = isVisible(rights.clients) ? visited : undefined
-      calendar.createEvent({
-        id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
-        description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),
-        location: place && addressFields.map((field) => place[field]).filter(Boolean).join(', '),
-        status: statuses[status!],
-      })
+    // Of all businesses in which they work: whoever switches from one to the other goes on seeing both there.
+    const places = db.all<{ user: number, workspace: number }>(sql`select user, workspace from member where user = ${reader?.id} order by id`)
+      .map((member) => ({ ...member, rights: profileOf(db, member) })).filter(({ rights }) => isVisible(rights.agenda))
+    if (!places.length) throw notFound()
+    const name = places.length === 1 ? senderName(db, places[0]) : userName(db, reader!.id)
+    const calendar = ical({ name: name || 'Bildora', method: ICalCalendarMethod.PUBLISH })
+    for (const { user: member, workspace, rights } of places) {
+      const items = agenda.find(sql`workspace = ${workspace} and ${workOf({ member }, given)} and ${agenda.isPlanned}
+        and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
+      for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
+        const visited = clients.get(clientId)
+        const place = clients.get(propertyId) ?? visited
+        const client = isVisible(rights.clients) ? visited : undefined
+        calendar.createEvent({
+          id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
+          description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),
+          location: place && addressFields.map((field) => place[field]).filter(Boolean).join(', '),
+          status: statuses[status!],
+        })
+      }
     }
     return reply.type('text/calendar; charset=utf-8').send(calendar.toString())
   })

@@ -1,6 +1,6 @@
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { userName } from '../core/members'
+import { ownersOf, userName } from '../core/members'
 import { say, type TextKey } from '../core/texts'
 import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
@@ -34,7 +34,7 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
   const client = clients.get(clientId)
   if (!client || client.deleted) return
   const { workspace } = db.get<{ workspace: number }>(sql`select workspace from agenda where id = ${id}`)!
-  const language = settingsOf(db, userId).lang ?? 'en'
+  const language = settingsOf(db, ownersOf(db, workspace)[0]).lang ?? 'en'
   const sender = { workspace, user: userId }
   const words: Record<string, string> = {
     CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender) || userName(db, userId) || '',

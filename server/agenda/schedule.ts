@@ -41,7 +41,7 @@ export function schedule(house: House) {
     const [start, end] = [startDate, endDate].map((date) => Date.parse(date))
     // Everybody waits while thousands of years are looked through.
     if (end - start > longestSpan * 1000) throw new Refusal(400, 'invalid', 'endDate')
-    const slotsOf = (user: number) => freeSpans(house, { workspace: caller.workspace, user }, { start, end })
+    const slotsOf = (user: number) => freeSpans(house, { workspace: caller.workspace, users: [user] }, { start, end })
       .map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
     return { users: shownMembers(db, caller, whose).map((userId) => ({ userId, slots: slotsOf(userId) })) }
   })
@@ -50,10 +50,9 @@ export function schedule(house: House) {
   route('GET schedule', 'agenda', (ask): Schedule => {
     const { agendaId } = check(v.object({ agendaId: optionalNumber }), withoutEmpty(ask.query))
     const item = agendaId ? agenda.own(ask, agendaId).entry : undefined
-    const { workspace, user } = ask.caller
     return {
-      slots: freeSlots(house, { workspace, user: Number(item?.assignee ?? user) }, new Date(), item),
-      dateTime: item?.startDate, durationSec: item?.durationSec, status: item?.status, timeZone: businessZone(db, workspace),
+      slots: freeSlots(house, ask.caller, new Date(), item),
+      dateTime: item?.startDate, durationSec: item?.durationSec, status: item?.status, timeZone: businessZone(db, ask.caller.workspace),
     }
   })
 
@@ -62,7 +61,6 @@ export function schedule(house: House) {
     if (!link) throw notFound()
     return link
   }
-  const memberOf = ({ workspace, user, agenda: id }: Link) => ({ workspace, user: Number(agenda.get(id)?.assignee ?? user) })
   links.push((share) => {
     const link = db.get<Link>(sql`select * from schedule where share = ${share}`)
     return link && { showroom: [link.workspace] }
@@ -72,7 +70,7 @@ export function schedule(house: House) {
     const item = agenda.get(link.agenda)
     const isSet = !!item && (!!link.booked || item.status !== ToSchedule)
     const { share, workspace } = link
-    const slots = isSet ? [] : freeSlots(house, memberOf(link), new Date(), item)
+    const slots = isSet ? [] : freeSlots(house, link, new Date(), item)
     return {
       shareId: share, businessId: workspace, slots, timeZone: businessZone(db, workspace),
       ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
@@ -102,9 +100,10 @@ export function schedule(house: House) {
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
-    const { user } = memberOf({ ...link, agenda: id })
     tellMembers(house, ask, {
-      topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda', about: { ...agenda.get(id), userId: user },
+      topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
+      // Whoever has sent the link hears of it, too.
+      about: { ...agenda.get(id), userId: link.user },
       say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
       client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
