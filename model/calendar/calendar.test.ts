@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { AgendaItem } from '../agenda'
 import { addDays, addSeconds } from '../dates/dates'
 import { getCentralGeoCoordinate, distanceMiles } from '../places/distance'
 import { buildTimesheetList, filterWeek } from '../timesheet'
@@ -78,11 +79,14 @@ test('weeks move without end, and an entry is one bar of whole days', () => {
 test('a way leads from place to place in the order of the day, and ends where a place is unknown', () => {
   const stop = (start: string, latitude: number | null, userId = 1) =>
     ({ ...span(start, 1), endDate: addSeconds(at(start), hour), latitude, longitude: -75, userId })
-  const legs = (...stops: ReturnType<typeof stop>[]) => buildRoutes(stops)
+  const legs = (...stops: (ReturnType<typeof stop> & Partial<AgendaItem>)[]) => buildRoutes(stops, [{ userId: 1 }, { userId: 2 }])
     .map(({ legs }) => legs.map(({ gapSec, miles }) => [gapSec! / hour, Math.round(miles)]))
-  expect(legs(stop('10T11:30', 46), stop('10T09:00', 45), stop('10T12:00', 46))).toEqual([[[1.5, 69], [0, 0]]])
-  expect(legs(stop('10T09:00', 45), stop('10T10:00', null), stop('10T11:00', 46))).toEqual([[]])
+  expect(legs(stop('10T11:30', 46), stop('10T09:00', 45), stop('10T12:00', 46))).toEqual([[[1.5, 69], [0, 0]], []])
+  expect(legs(stop('10T09:00', 45), stop('10T10:00', null), stop('10T11:00', 46))).toEqual([[], []])
   expect(legs(stop('10T09:00', 45), stop('10T10:00', 46, 2), stop('10T11:00', 47))).toEqual([[[1, 138]], []])
+  // Both of a team go there, each from where they were.
+  const shared = { ...stop('10T11:00', 47), assigneeGroupId: 5, assignees: [1, 2] }
+  expect(legs(stop('10T09:00', 45), stop('10T09:30', 46, 2), shared)).toEqual([[[1, 138]], [[0.5, 69]]])
 })
 
 test('a plan shows fifteen days at least, and three after the last end', () => {

@@ -1,3 +1,4 @@
+import type { AgendaItem, AgendaUser } from '../agenda'
 import { addSeconds, intersect } from '../dates/dates'
 import type { Entry } from '../timesheet'
 
@@ -20,4 +21,16 @@ export function buildLanes<T extends Entry>(entries: T[]) {
     else lanes.push([item])
   }
   return lanes
+}
+
+export type Given = Pick<AgendaItem, 'assigneeGroupId' | 'assignees' | 'userId'> & { assignee?: number | string | null }
+const same = (one: unknown, other: unknown) => String(one) === String(other)
+
+/** The entries of a member's lane: those given to them or one of their teams, else their own. A lane without a member has all. */
+export function entriesOf<T extends Given>(items: T[], { userId: id }: Pick<AgendaUser, 'userId'> = {}) {
+  return items.filter(({ assignee, assigneeGroupId, assignees, userId }) => {
+    if (!id) return true
+    if (assigneeGroupId) return !!assignees?.some((member) => same(member, id))
+    return same(assignee || userId, id)
+  })
 }

@@ -1,18 +1,16 @@
-import type { AgendaItem } from '../agenda'
+import type { AgendaItem, AgendaUser } from '../agenda'
 import { timeSpanSeconds } from '../dates/dates'
 import { distanceMiles, getCentralGeoCoordinate, type Position } from '../places/distance'
+import { entriesOf, type Given } from './lanes'
 
-type Stop = Pick<AgendaItem, 'startDate' | 'endDate' | 'assignee' | 'userId' | 'latitude' | 'longitude'>
+type Stop = Given & Pick<AgendaItem, 'startDate' | 'endDate' | 'latitude' | 'longitude'>
 
 export const hasPlace = <T extends Stop>(item: T): item is T & Position => !!item.latitude && !!item.longitude
 
-/** Who goes there. */
-const ownerOf = ({ assignee, userId }: Stop) => String(assignee || userId || '')
-
 /** The ways of a day: of each member the places in their order, and what lies between two. A place that nobody knows breaks a way. */
-export function buildRoutes<T extends Stop>(items: T[]) {
-  return [...new Set(items.map(ownerOf))].map((owner) => {
-    const way = items.filter((item) => ownerOf(item) === owner)
+export function buildRoutes<T extends Stop>(items: T[], users: Pick<AgendaUser, 'userId'>[]) {
+  return users.map((user) => {
+    const way = entriesOf(items, user)
       .sort((a, b) => new Date(a.startDate!).getTime() - new Date(b.startDate!).getTime())
     const legs = way.flatMap((to, index) => {
       const from = way[index - 1]
@@ -23,6 +21,6 @@ export function buildRoutes<T extends Stop>(items: T[]) {
         gapSec: from.endDate && to.startDate ? timeSpanSeconds(new Date(from.endDate), new Date(to.startDate)) : undefined,
       }
     })
-    return { owner, stops: way.filter(hasPlace), legs }
+    return { owner: user.userId, stops: way.filter(hasPlace), legs }
   })
 }

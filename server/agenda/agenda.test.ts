@@ -194,6 +194,11 @@ test('what a team of three is given stands with each of them, and clients take i
   const titles = async (query: object) => (await items(query)).map(({ title }: { title: string }) => title)
   expect(await Promise.all(people.map((impersonateUserId) => titles({ impersonateUserId })))).toEqual([['Roof'], ['Roof', 'Gutter'], ['Paint']])
   expect(await titles({ impersonateGroupId: team.id })).toEqual(['Roof', 'Gutter'])
+  // Two who were put together for one visit.
+  const { data: pair } = await owner.ask('POST group', { isVisible: false })
+  for (const userId of people.slice(1)) await owner.ask('POST usergroup', { id: pair.id, groupId: pair.id, userId: String(userId) })
+  await plan({ title: 'Door', startDate: at(21), assigneeGroupId: pair.id })
+  expect(await titles({ impersonateGroupId: team.id })).toEqual(['Roof', 'Gutter', 'Door'])
 
   const free = async (agendaId?: number) => (await owner.ask(`GET schedule?${agendaId ? `agendaId=${agendaId}` : ''}`)).data.slots
     .map(({ dateTime }: { dateTime: string }) => dateTime).filter((time: string) => time <= at(18))

@@ -46,8 +46,11 @@ export function agenda({ route, db, agenda, attention }: House) {
     const { impersonateUserId: member, impersonateGroupId: team } = whose
     const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
     const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : agenda.isPlanned
+    // The lane of each member of a team holds all that they do, also what another team was given.
+    const isShared = team ? sql`assigneeGroupId in (
+      select team from teammate where user in (select value from json_each(${shownMembers(db, ask.caller, whose)})))` : sql`0`
     const { items } = agenda.list(ask, {
-      where: sql`${inRange} and ${workOf({ member, team }, given)} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
+      where: sql`${inRange} and (${workOf({ member, team }, given)} or ${isShared}) and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
