@@ -34,7 +34,8 @@ function api() {
       })
       await load()
       server.middlewares.use(async (request, response, next) => {
-        if (!/^\/(vostrand|calendar)\//.test(request.url)) return next()
+        // The feed of a calendar lies beside that room's own files, which have an ending.
+        if (!/^\/(vostrand\/|calendar\/[\w-]+$)/.test(request.url)) return next()
         await loaded
         if (house) house.app.routing(request, response)
         else next()
