@@ -13,7 +13,8 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
     })
   }
 
-  const page = await openIn(await member(phone, { email, appId: 'van', MileageLastClientId: String(client.id) }), '/mileages')
+  const { workspace } = await ask('GET', 'profile')
+  const page = await openIn(await member(phone, { email, appId: 'van', [`MileageLastClientId-${workspace}`]: String(client.id) }), '/mileages')
   await page.getByRole('tab', { name: 'Locations' }).click()
   const trips = page.getByRole('button', { name: '10 mi' })
   const distance = page.getByText('Business Distance').locator('..')

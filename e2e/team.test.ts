@@ -47,7 +47,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await page.getByRole('button', { name: 'Finalize' }).click()
 
   const theirs = await openIn(await member(phone, { email: kim, ProjectTab: 'all' }), '/jobs')
-  await theirs.getByText('Replace exhaust fan').click()
+  await theirs.getByRole('main').getByText('Replace exhaust fan').click()
   await theirs.getByText('77 Armstrong Street').first().waitFor()
   await theirs.getByRole('button', { name: 'In Progress' }).click()
   await theirs.getByRole('button', { name: 'Done' }).click()

@@ -3,5 +3,5 @@ import { res } from '../core/texts/texts'
 import InviteContact from './InviteContact.vue'
 
 /** Invites somebody into a business by mail or text message; answers whether it was sent. */
-export const showInvite = (businessId: number, isOwner?: boolean) =>
-  askDialog<true>(InviteContact, { title: res('TEAM.INVITE'), props: { businessId, isOwner } })
+export const showInvite = (into: { businessId: number, /** Whoever invites. */ isOwner?: boolean }) =>
+  askDialog<true>(InviteContact, { title: res('TEAM.INVITE'), props: into })

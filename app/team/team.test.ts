@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { authPersistence } from '../core/device/authPersistence'
+import { getTeamMembersPopupItems } from './memberMenu'
+import { deserializeTeamMember, getTeamMemberAssigneeModel, serializeTeamMember, type Assigned } from './teamMembers'
+import { teamService } from './teamService'
+
+const [ann, bob, crew] = [{ userId: '1' }, { userId: '2' }, { userId: null, groupId: 7, isAGroup: true }]
+
+test.each<[string, Assigned, object | undefined]>([
+  ['a member, by an id of either kind', { assignee: 2, userId: 1 }, bob],
+  ['a team', { assigneeGroupId: 7, userId: 1 }, crew],
+  ['its owner, when it names nobody', { userId: 2 }, bob],
+  ['whoever looks, when it is new', {}, ann],
+  ['nobody in the list, when they have left', { assignee: 9, userId: 1 }, undefined],
+  ['nobody in the list, when the group was made for it alone', { assigneeGroupId: 8 }, undefined],
+])('a record is given to %s, and looking changes nothing', (_, record, expected) => {
+  authPersistence.setUserId('1')
+  const before = { ...record }
+  expect(getTeamMemberAssigneeModel([ann, bob, crew], record)).toBe(expected)
+  expect(record).toEqual(before)
+})
+
+test.each([['5:', '5:'], [':7', ':7'], ['', undefined], [':', undefined], ['1:2:3', undefined]])('the stored choice "%s" is read as %s', (text, again) => {
+  const choice = deserializeTeamMember(text)
+  expect(choice && serializeTeamMember(choice)).toBe(again)
+})
+
+test('a choice takes the place of the one before, and "Everyone" clears it', async () => {
+  vi.spyOn(teamService, 'getTeamMembers').mockResolvedValue([{ ...ann, userName: 'Ann' }, { ...crew, userName: 'Roof crew' }])
+  const record: Assigned = {}
+  const items = await getTeamMembersPopupItems({ profileCode: 'job', includeEveryone: true }, () => record)
+  const chosen = () => items.findIndex(({ selected }) => selected!())
+  const seen: unknown[] = [chosen()]
+  for (const index of [1, 2, 0]) {
+    items[index].callback!()
+    seen.push([chosen(), record.assignee, record.assigneeGroupId])
+  }
+  expect(seen).toEqual([0, [1, '1', null], [2, null, 7], [0, null, null]])
+  vi.mocked(teamService.getTeamMembers).mockResolvedValue([])
+  expect(await getTeamMembersPopupItems({ includeEveryone: true }, () => record)).toEqual([])
+})
