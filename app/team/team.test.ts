@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { getTeamMembersPopupItems } from './memberMenu'
+import { storeGroup } from './storeGroup'
 import { deserializeTeamMember, getTeamMemberAssigneeModel, serializeTeamMember, type Assigned } from './teamMembers'
 import { teamService } from './teamService'
 
@@ -38,4 +39,19 @@ test('a choice takes the place of the one before, and "Everyone" clears it', asy
   expect(seen).toEqual([0, [1, '1', null], [2, null, 7], [0, null, null]])
   vi.mocked(teamService.getTeamMembers).mockResolvedValue([])
   expect(await getTeamMembersPopupItems({ includeEveryone: true }, () => record)).toEqual([])
+})
+
+test('work goes to one person or a whole team as they are; others get a group of their own, once, also when a member could not be added at first', async () => {
+  const add = vi.spyOn(teamService, 'addGroup').mockResolvedValue({ id: 30 })
+  vi.spyOn(teamService, 'getUserGroup').mockResolvedValueOnce({ id: 30 }).mockResolvedValue({ id: 30, items: [{ ...ann, id: 30, groupId: 30 }] })
+  const link = vi.spyOn(teamService, 'addUserGroup').mockResolvedValueOnce().mockRejectedValueOnce(new Error('lost')).mockResolvedValue()
+  const store = storeGroup({}, { projectId: 4 })
+  expect(await store([bob])).toEqual({ items: [bob] })
+  expect(await store([ann, bob], { ...crew, teamUsers: [bob, ann] })).toMatchObject({ id: 7 })
+  expect(add).not.toHaveBeenCalled()
+
+  await expect(store([ann, bob], { ...crew, teamUsers: [bob] })).rejects.toThrow('lost')
+  expect(await store([ann, bob])).toMatchObject({ id: 30, items: [ann, bob] })
+  expect(add.mock.calls.map(([group]) => group)).toEqual([{ isVisible: false, projectId: 4 }])
+  expect(link.mock.calls.map(([{ userId }]) => userId)).toEqual(['1', '2', '2'])
 })
