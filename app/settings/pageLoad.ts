@@ -1,6 +1,7 @@
 import { computed, reactive, ref, toRefs } from 'vue'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { on } from '../core/events'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { askBeforeLeaving } from '../core/records/leaving'
 import { savedRecord } from '../core/records/savedRecord'
@@ -17,6 +18,8 @@ export function pageLoad(ask: () => Promise<unknown>) {
     }).then(() => { Object.assign(page, { failure: '', isLoaded: true }) }, (failure) => { page.failure = getMessageFromRes(failure) })
     return last
   }
+  on('refresh', load)
+  on('back-online', () => { if (!page.isLoaded) load() })
   load()
   return page
 }
