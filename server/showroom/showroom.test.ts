@@ -95,7 +95,7 @@ test('what a visitor writes into the form of a published business arrives as a l
   expect((await send()).status).toBe(200)
 
   const [lead] = (await ann.ask('GET leads')).data.all.items
-  expect(lead).toMatchObject({ name: 'Demande de contact' })
+  expect(lead).toMatchObject({ name: 'Demande de contact', clientName: 'Dora Lind' })
   const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
   expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
     .toMatchObject({ name: 'Dora Lind', email: 'dora@example.com', tel1: '613 555-0142', city: 'Ottawa' })
