@@ -119,8 +119,11 @@ export function documentLists(house: House) {
   })
 
   /** Documents by their own names, and all of the clients that the text finds. */
-  const found = (workspace: number, text: string) =>
-    sql`(${holds(text)} or clientId in (select id from client where workspace = ${workspace} and ${holds(text)}))`
+  function found(workspace: number, text: string) {
+    const named = sql`(select id from client where workspace = ${workspace} and ${holds(text)})`
+    // Whoever wrote a lead is no client yet.
+    return sql`(${holds(text)} or clientId in ${named} or (typeId = ${ProjectType.Lead} and data ->> 'frozenClientId' in ${named}))`
+  }
 }
 
 /** A number alone says nothing: "Estimate 12", or "Budget 12" where the business gave it a title. Jobs have names. */

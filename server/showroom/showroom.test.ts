@@ -94,7 +94,7 @@ test('what a visitor writes into the form of a published business arrives as a l
   await ann.ask('PUT showroomsettings', { published: true })
   expect((await send()).status).toBe(200)
 
-  const [lead] = (await ann.ask('GET leads')).data.all.items
+  const [lead] = (await ann.ask('GET leads?filter=dora')).data.found.items
   expect(lead).toMatchObject({ name: 'Demande de contact', clientName: 'Dora Lind' })
   const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
   expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
