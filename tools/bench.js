@@ -27,7 +27,7 @@ const emptyPage = 'build/app/bench-empty.html'
 const say = (text) => console.log(`\n${text}`)
 
 writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
-const { data, guests, large } = await fillFolder(sizes)
+const { data, guests, large, crew } = await fillFolder(sizes)
 const { url, stop } = await startProduct(data)
 const browser = await chromium.launch({ executablePath: findBrowser() })
 
@@ -39,9 +39,10 @@ async function twice(measure) {
 
 try {
   say('How many ms does the server take for lists and searches?')
-  const { table, directory, report, week, free, detailed, beside } = await timeLists(url, { guests, large })
+  const { table, directory, jobs, report, week, free, detailed, beside } = await timeLists(url, { guests, large, crew })
   console.table(table)
   say(`Among 10,000 businesses the directory's first page takes ${directory.first} ms, its last ${directory.last} ms (aim: 20), a search by name ${directory.found} ms (aim: 50), one by trade ${directory.trade} ms.`)
+  say(`The first page of 10,000 jobs takes ${jobs.boss} ms for their owner, ${jobs.helper} ms for a member who sees those of two teams (aim: twice at most).`)
   say(`The report of a project with 2,000 jobs takes ${report} ms.`)
   say(`A week among 10,000 appointments takes ${week} ms, the free times of two weeks ${free} ms.`)
   say(`A detailed report of 10,000 records takes ${detailed} ms; another business waits ${beside} ms meanwhile.`)

@@ -3,7 +3,7 @@ import { median, rounded } from './times.js'
 
 export const sizes = [100, 10_000, 100_000]
 
-export async function timeLists(url, { guests: [neighbour, ...owners], large }) {
+export async function timeLists(url, { guests: [neighbour, ...owners], large, crew }) {
   const time = async (guest, path = 'clients', body = undefined) => {
     const headers = { 'Guest-Auth': guest }
     const request = body && { method: 'POST', headers: { ...headers, 'Content-Type': 'application/json' }, body: JSON.stringify(body) }
@@ -56,5 +56,6 @@ export async function timeLists(url, { guests: [neighbour, ...owners], large }) 
     found: await middle((round) => time(neighbour, `banner?${here}&filter=business ${round}`)),
     trade: await middle((round) => time(neighbour, `banner?${here}&services=${1 + round % 8}`)),
   }
-  return { table, directory, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), week, free, detailed, beside }
+  const jobs = { boss: await middle(() => time(crew.boss, 'workorders')), helper: await middle(() => time(crew.helper, 'workorders')) }
+  return { table, directory, jobs, report: await middle(() => time(large.guest, `projectreport/${large.jobs2000}`)), week, free, detailed, beside }
 }

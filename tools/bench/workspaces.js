@@ -115,6 +115,19 @@ export async function fillFolder(sizes) {
       keepListed(db, id)
     }
   })
+  // Ten thousand jobs, of which two teams of a helper have every tenth.
+  const [boss, helper] = [await newGuest(), await newGuest()]
+  const job = await boss.create('project', { typeId: ProjectType.WorkJob, isTask: true, name: 'Deck', items: hours })
+  await helper.create('client', { name: 'Client' })
+  const { workspace } = db.get(sql`select workspace from project where id = ${job.id}`)
+  const { user } = db.get(sql`select max(user) as user from client`)
+  const teams = [1, 2].map(() => db.get(sql`insert into team (workspace, name) values (${workspace}, 'Crew') returning id`).id)
+  for (const team of teams) db.run(sql`insert into teammate (team, user) values (${team}, ${user})`)
+  db.run(sql`insert into colleague (workspace, user, role) values (${workspace}, ${user}, 0)`)
+  db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
+  db.run(sql`insert into project (workspace, user, found, data)
+    select workspace, user, found, json_set(data, '$.assigneeGroupId', case value % 20 when 0 then ${teams[0]} when 10 then ${teams[1]} end)
+    from project, json_each(${Array.from({ length: 9999 }, (_, i) => i)}) where project.id = ${job.id}`)
   await close()
-  return { data, guests, large }
+  return { data, guests, large, crew: { boss: boss.guest, helper: helper.guest } }
 }
