@@ -54,9 +54,11 @@ export async function getTeamMembersPopupItems({ includeEveryone, ...query }: Op
 export function memberMenu(options: Options, record: Target, onSelect?: OnSelect) {
   const items = shallowRef<TeamMenuItem[]>([])
   async function load() {
-    if (isSignedIn()) items.value = await getTeamMembersPopupItems(options, record, onSelect).catch(() => [])
+    if (isSignedIn()) items.value = await getTeamMembersPopupItems(options, record, onSelect).catch(() => items.value)
   }
   on('team/refresh', load)
+  on('refresh', load)
+  on('back-online', load)
   load()
   return reactive({ items, chosen: computed(() => getTeamMemberAssigneeModel(items.value, record())) })
 }
