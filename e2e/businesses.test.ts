@@ -22,27 +22,50 @@ test('whoever is invited creates an account from the message, joins, and works i
   await page.getByText('Kilbride & Roy').first().waitFor()
 })
 
-test('a tab goes on in its business while another one switches', async () => {
+test('a second business is made in the settings and switched to, while another tab goes on in the first', async () => {
   const email = await newAccount('roy')
   const ask = await asker(email)
-  await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })
   await ask('POST', 'client', { name: 'Adaeze Okafor' })
-  await ask('PUT', 'showroomsettings?createNew=true', { name: 'Alder Street Rentals', city: 'Ottawa' })
   const context = await member(desk, { email })
-  const [first, second] = [await openIn(context, '/clients'), await openIn(context, '/clients')]
-  for (const page of [first, second]) await page.getByText('Adaeze Okafor').waitFor()
+  const first = await openIn(context, '/settings/business')
+  const dialog = first.getByRole('dialog')
+  const next = dialog.locator('.bd-btn-important')
+  async function describe(name: string) {
+    await dialog.getByLabel('Business Name').fill(name)
+    await next.click()
+    await dialog.getByRole('checkbox', { name: 'Painter' }).check()
+    await next.click()
+    await first.getByRole('main').getByRole('button', { name }).waitFor()
+  }
+  await first.getByRole('button', { name: 'Create' }).click()
+  await describe('Roy Painting')
+  await first.getByRole('main').getByRole('button', { name: 'Add' }).click()
+  await dialog.getByRole('button', { name: 'Create' }).click()
+  await describe('Alder Street Rentals')
+  expect((await ask('GET', 'userbusinesses')).businesses).toHaveLength(2)
 
+  const second = await openIn(context, '/clients')
+  for (const page of [first, second]) {
+    await page.goto('/clients')
+    await page.getByText('Adaeze Okafor').waitFor()
+  }
   await second.getByRole('button', { name: 'Roy Painting' }).click()
-  const dialog = second.getByRole('dialog')
-  await dialog.getByRole('button', { name: 'Alder Street Rentals' }).waitFor()
-  if (process.env.SHOTS) await second.screenshot({ path: `${process.env.SHOTS}/selector.png` })
-  await dialog.getByRole('button', { name: 'Alder Street Rentals' }).click()
-  await second.getByRole('button', { name: 'Alder Street Rentals' }).waitFor()
+  await second.getByRole('dialog').getByRole('button', { name: 'Alder Street Rentals' }).click()
   await second.getByText('Adaeze Okafor').waitFor({ state: 'detached' })
   await second.reload()
   await second.getByRole('button', { name: 'Alder Street Rentals' }).waitFor()
-
   await first.reload()
   await first.getByText('Adaeze Okafor').waitFor()
-  await first.getByRole('button', { name: 'Roy Painting' }).waitFor()
+
+  // A link to a member leads into the business that it names.
+  const [{ id }] = (await ask('GET', 'userbusinesses')).businesses
+  await second.goto(`/clients?business=${id}`)
+  await second.getByText('Adaeze Okafor').waitFor()
+  expect(new URL(second.url()).search).toBe('')
+
+  await second.goto('/settings/business')
+  await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).click()
+  await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).last().click()
+  await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).waitFor({ state: 'detached' })
 })

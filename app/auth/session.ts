@@ -2,7 +2,7 @@ import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { withTexts } from '../core/texts/texts'
-import { workIn } from '../core/http/pageBusiness'
+import { hereAlone, workIn } from '../core/http/pageBusiness'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -48,10 +48,11 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 /** Removes the user and the guest id. */
 export function clearSession() {
   authPersistence.forgetUserValues()
+  authPersistence.setValue(hereAlone('Impersonate'), null)
   workIn()
   storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
-    'Country', 'GodMode', 'Impersonate', 'UserId']
+    'Country', 'GodMode', 'UserId']
   for (const key of keys) authPersistence.setValue(key, null)
   broadcast('login-changed')
 }
