@@ -11,6 +11,9 @@ export interface Assigned {
   assigneeGroupId?: number | null
   userId?: Id
   impersonateUserId?: Id
+  /** What documents and appointments call them, also when they have left. */
+  assigneeUserName?: string | null
+  assigneeName?: string | null
 }
 
 /** An entry of a list of members and teams; `everyone` stands for all of them. */

@@ -30,7 +30,8 @@ export const projectRecord = record({
   showroomId: optionalNumber,
   /** -1: none */
   preferredStoreId: optionalNumber,
-  agendaId: optionalNumber, parentProjectId: optionalNumber, parentProjectName: text(512), assignee: id, assigneeGroupId: optionalNumber,
+  agendaId: optionalNumber, parentProjectId: optionalNumber, parentProjectName: text(512),
+  assignee: id, assigneeUserName: text(512), assigneeGroupId: optionalNumber,
   /** Sent, printed or signed: it changes no more, an edit makes a new version. */
   isFrozen: flag,
   isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
@@ -57,7 +58,7 @@ export type Project = v.InferOutput<typeof projectRecord>
 /** A document as lists tell it. */
 export interface ProjectListEntry extends Pick<Project,
   'shareId' | 'typeId' | 'status' | 'statusModifiedOn' | 'name' | 'customType' | 'parentProjectId' | 'parentProjectName' |
-  'isFrozen' | 'issueDate' | 'createdOn' | 'owner' | 'clientId' | 'propertyId'
+  'isFrozen' | 'issueDate' | 'createdOn' | 'owner' | 'assigneeUserName' | 'clientId' | 'propertyId'
 > {
   id: number
   clientName?: string | null
@@ -69,7 +70,6 @@ export interface ProjectListEntry extends Pick<Project,
   /** With the time. */
   createdOnDt?: string | null
   propertyAddress?: string | null
-  assigneeUserName?: string | null
   /** Of the jobs of a project: their lines that are counted in hours. */
   totalSec?: number | null
   description?: string | null

@@ -27,6 +27,8 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
     ...documents.lines.total(seen.id), images: uploads.images('project', seen.id),
     parentProjectName: documents.get(seen.parentProjectId)?.name,
     showroomId: business && documents.workspaceOf(sender), owner: userName(db, documents.get(sender)!.userId),
+    // Also of somebody who has left.
+    ...isOwn && seen.assignee && { assigneeUserName: userName(db, Number(seen.assignee)) },
     ...onlinePayments(business),
     ...withItems && { items: documents.sortedLines(seen) },
   }
