@@ -153,3 +153,15 @@ test('lists, calendar and timesheet are narrowed to a member, with the work of t
   await owner.ask(`PUT worklog/${log.id}?modified=userId&impersonateUserId=${k}`, { userId: k })
   expect(await names(`worklog?impersonateUserId=${k}`)).toBe('Bob')
 })
+
+test('what a member did as a guest is found after the sign-in, and never by the employer', async () => {
+  const { guest, person, employ, signIn, owner } = await businessHouse()
+  const kim = await person('kim@example.com')
+  employ(kim, owner)
+  const visit = await guest()
+  const { data: { id } } = await visit.ask('POST project', { typeId: 0, customType: 'My own deck' })
+  const { data: { workspace } } = await signIn('kim@example.com', undefined, visit.headers)
+  expect((await kim.ask(`GET project/${id}`, undefined, { business: String(workspace) })).data.customType).toBe('My own deck')
+  expect((await kim.ask('GET profile')).data).toMatchObject({ businessName: 'Roy & Sons', businessIds: [expect.any(Number), expect.any(Number)] })
+  expect((await owner.ask(`GET project/${id}`)).status).toBe(404)
+})
