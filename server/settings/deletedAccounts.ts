@@ -27,6 +27,7 @@ export function deletedAccounts({ db, settings, closing }: House) {
 
 /** Safe to begin again: what a server that ends meanwhile has left goes the next time. */
 async function removeAccount(db: Database, folder: string, user: number) {
+  const keys = keysOf(db)
   const workspaces = db.transaction(() => {
     // Also those that they have left: what goes on keeps the records that they made there, under their name.
     const all = db.all<{ workspace: number }>(sql`select workspace from colleague where user = ${user}`).map(({ workspace }) => workspace)
@@ -37,7 +38,7 @@ async function removeAccount(db: Database, folder: string, user: number) {
     db.run(sql`update landing set user = null where user = ${user}`)
     if (!stays) db.run(sql`delete from message where user = ${user} or receiver = ${user}`)
     for (const table of tablesWith(db, 'user')) {
-      if (!['message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, table, sql`user = ${user}`)
+      if (!['message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, keys, table, sql`user = ${user}`)
     }
     db.run(sql`delete from favourite where user = ${user}`)
     const isOwn = sql`workspace in (select value from json_each(${own}))`
@@ -55,6 +56,7 @@ async function removeAccount(db: Database, folder: string, user: number) {
 }
 
 async function removeRecords(db: Database, folder: string, workspace: number) {
+  const keys = keysOf(db)
   const files = db.all<{ file: number }>(sql`select distinct file from upload where workspace = ${workspace} and file is not null`)
   db.run(sql`delete from message where channel in (select id from channel where workspace = ${workspace})
     or client in (select id from client where workspace = ${workspace})`)
@@ -63,7 +65,7 @@ async function removeRecords(db: Database, folder: string, workspace: number) {
     const all = sql`workspace = ${workspace}`
     await inPortions(db, () => {
       const isLarge = hasRowids(db, table)
-      remove(db, table, isLarge ? sql`rowid in (select rowid from "${identifier(table)}" where ${all} limit 200)` : all)
+      remove(db, keys, table, isLarge ? sql`rowid in (select rowid from "${identifier(table)}" where ${all} limit 50)` : all)
       return isLarge && !!db.get(sql`select 1 from "${identifier(table)}" where ${all}`)
     })
   }
@@ -77,14 +79,17 @@ const tablesWith = (db: Database, column: string) => db.all<{ name: string }>(sq
 
 const hasRowids = (db: Database, table: string) => !!db.get(sql`select 1 from pragma_table_list where name = ${table} and wr = 0`)
 
+interface Key { child: string, column: string, parent: string, to: string | null }
+/** Which tables name rows of others. */
+const keysOf = (db: Database) => db.all<Key>(sql`
+  select item.name as child, "from" as "column", "table" as parent, "to" from sqlite_master as item join pragma_foreign_key_list(item.name)
+  where item.type = 'table'`)
+
 /** Deletes rows, and before them the rows of other tables that name them. */
-function remove(db: Database, table: string, where: Sql) {
-  const children = db.all<{ name: string, from: string, to: string | null }>(sql`
-    select item.name, "from", "to" from sqlite_master as item join pragma_foreign_key_list(item.name) as key
-    where item.type = 'table' and key."table" = ${table}`)
-  for (const child of children) {
-    const parent = sql`select "${identifier(child.to ?? 'id')}" from "${identifier(table)}" where ${where}`
-    remove(db, child.name, sql`"${identifier(child.from)}" in (${parent})`)
+function remove(db: Database, keys: Key[], table: string, where: Sql) {
+  for (const { child, column, to } of keys.filter(({ parent }) => parent === table)) {
+    const named = sql`select "${identifier(to ?? 'id')}" from "${identifier(table)}" where ${where}`
+    remove(db, keys, child, sql`"${identifier(column)}" in (${named})`)
   }
   db.run(sql`delete from "${identifier(table)}" where ${where}`)
 }
