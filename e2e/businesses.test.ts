@@ -69,3 +69,27 @@ test('a second business is made in the settings and switched to, while another t
   await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).last().click()
   await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).waitFor({ state: 'detached' })
 })
+
+test('an owner hides a screen after a question, and chooses how to hear of a job', async () => {
+  const email = await newAccount('roy')
+  const ask = await asker(email)
+  await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })
+  const page = await openIn(await member(desk, { email }), '/settings/profile')
+  const dialog = page.getByRole('dialog')
+  const choose = (row: string, choice: string) => page.getByRole('combobox', { name: row, exact: true }).selectOption(choice)
+  await choose('Clients', 'None/Hidden')
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+  await choose('Mileages', 'None/Hidden')
+  await dialog.getByRole('button', { name: 'OK' }).click()
+
+  await page.getByRole('main').getByRole('button', { name: 'Notifications' }).click()
+  await choose('Job Done', 'Email')
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await dialog.waitFor({ state: 'detached' })
+  const { notifs } = await ask('GET', 'profilenotif')
+  expect(notifs).toContainEqual({ typeId: 10, notif: 1 })
+
+  await page.getByRole('button', { name: 'Save' }).first().click()
+  await page.getByRole('navigation').getByRole('link', { name: 'Mileages' }).waitFor({ state: 'detached' })
+  expect(await ask('GET', 'profile')).toMatchObject({ clients: 1, mileages: 2 })
+})
