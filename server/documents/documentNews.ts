@@ -15,12 +15,11 @@ type Known = Project & { id: number, userId: number, dueOn?: string | null }
 type News = [topic: NotificationTopic, text: TextKey] | undefined
 
 const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
-const { Viewed, Accepted, Declined, Overdue, InProgress, Done, Blocked } = ProjectStatus
+const { Accepted, Declined, Overdue, InProgress, Done, Blocked } = ProjectStatus
 
 /** What a new status tells, by the kind of the document. */
 const steps: { [type in ProjectType]?: { [status in ProjectStatus]?: News } } = {
-  [Estimate]: { [Viewed]: [NotificationTopic.EstimateViewed, 'estimateViewed'] },
-  [Invoice]: { [Viewed]: [NotificationTopic.InvoiceViewed, 'invoiceViewed'], [Overdue]: [NotificationTopic.Overdue, 'invoiceOverdue'] },
+  [Invoice]: { [Overdue]: [NotificationTopic.Overdue, 'invoiceOverdue'] },
   [WorkJob]: {
     [InProgress]: [NotificationTopic.JobInProgress, 'jobInProgress'], [Done]: [NotificationTopic.JobDone, 'jobDone'],
     [Blocked]: [NotificationTopic.JobBlocked, 'jobBlocked'],
@@ -64,4 +63,11 @@ export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | un
   if (isGiven(old, next)) tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name))
   const news = old && old.status !== next.status && !isOldNews(next) ? stepOf(ask, next) : undefined
   if (news) tellOfDocument(frame, ask, next, news[0], (language, name) => say(language, news[1], name))
+}
+
+/** A client has opened the link for the first time. */
+export function tellViewed(frame: Frame, ask: Ask, project: Known) {
+  const isInvoice = project.typeId === Invoice
+  tellOfDocument(frame, ask, project, isInvoice ? NotificationTopic.InvoiceViewed : NotificationTopic.EstimateViewed,
+    (language, name) => say(language, isInvoice ? 'invoiceViewed' : 'estimateViewed', name))
 }
