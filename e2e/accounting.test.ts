@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, openIn, phone } from './browser'
 
-test('a business is linked to accounting, its sent invoices go there, and the link ends', async () => {
+test('a business is linked to accounting, its sent invoices go there, its members are employees there, and the link ends', async () => {
   const email = await newAccount('maya')
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })
@@ -19,6 +19,15 @@ test('a business is linked to accounting, its sent invoices go there, and the li
   await press('OK')
   await page.getByText('To QuickBooks').waitFor()
   expect(await page.evaluate(() => localStorage['ls.QuickBooks-code'])).toBe('"trial"')
+
+  await press('Link Employees')
+  const row = page.getByRole('dialog', { name: 'Link Employees' }).getByRole('listitem').getByRole('button')
+  await row.getByText('Not Linked').tap()
+  await page.getByRole('combobox').selectOption({ index: 1 })
+  await press('Save')
+  await row.locator('i').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).last().tap()
+
   await press('Unlink')
   await page.getByRole('heading', { name: 'QuickBooks isn\'t connected' }).waitFor()
   expect(await page.evaluate(() => localStorage['ls.QuickBooks-code'])).toBe('""')

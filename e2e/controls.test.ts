@@ -67,7 +67,7 @@ test('everybody can use the settings', async () => {
   await ask('PUT', 'showroomsettings', { name: 'Roy & Sons', addressLine1: '12 Elm St' })
   await ask('PUT', 'tax', { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] })
   await ask('POST', 'contract', { name: 'Standard', contract: 'Paid in *thirty* days.', def: true })
-  const tabs = ['business', 'user', 'profile', 'team', 'template', 'tax', 'units', 'contracts', 'payment', 'categories', 'location', 'providers', 'openhours', 'export']
+  const tabs = ['business', 'user', 'profile', 'team', 'template', 'tax', 'units', 'contracts', 'payment', 'categories', 'location', 'providers', 'openhours', 'export', 'language', 'account', 'quickbooks']
   expect(await barriersOf(await openIn(await member(phone, { email })), ['settings', ...tabs.map((tab) => `settings/${tab}`)])).toEqual({})
 }, 120_000)
 

@@ -56,7 +56,7 @@ export function quickBooksController() {
       analyticsService.sendEvent('unlink-quickbooks')
       try {
         await underWait(accountingService.deleteQuickBooksLink)
-        authPersistence.clearQuickBooksLink()
+        for (const key of ['code', 'state', 'realmId']) authPersistence.setValue(`QuickBooks-${key}`, null)
         business.value!.quickbookConfigured = false
       } catch (failure) {
         showError(failure)

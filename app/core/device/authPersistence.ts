@@ -173,9 +173,6 @@ export const authPersistence = {
   getQuickBooksCode: () => readFresh('QuickBooks-code'),
   getQuickBooksState: () => readFresh('QuickBooks-state'),
   getQuickBooksRealmId: () => readFresh('QuickBooks-realmId'),
-  clearQuickBooksLink() {
-    for (const key of ['code', 'state', 'realmId']) setValue(`QuickBooks-${key}`, null)
-  },
 
   getDisableContacts: () => Number(getValue('DisableContacts')) === 1,
   setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
