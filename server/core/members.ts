@@ -87,7 +87,7 @@ export function writtenFor(db: Database, { caller, query }: { caller: Caller, qu
  * A new record of work or driving with its rate: that of its member, unless somebody sends another one who may see and change it.
  */
 export function withRate(db: Database, { caller, body }: Pick<Ask, 'body'> & { caller: Caller }, user: number, kind: 'defaultRate' | 'defaultMileageRate') {
-  const sent = body as { rate?: unknown } | undefined
+  const sent = body as { rate?: number | null } | undefined
   const mayChange = caller.rights[kind === 'defaultRate' ? 'canEditWorklogRate' : 'canEditMileageRate']
   const own = db.get<{ rate: number | null }>(sql`
     select data ->> ${kind} as rate from member where workspace = ${caller.workspace} and user = ${user}`)?.rate

@@ -24,10 +24,13 @@ export function mileages(house: House) {
     }),
     saved({ next }) { link(next.id, next.userId, next.locations ?? []) },
     remove({ old }) { db.run(sql`update movement set mileage = null where mileage = ${old.id}`) },
-    answers(entries) {
+    answers(entries, { caller }) {
       const people = userNames(db, entries.map(({ userId }) => userId))
       const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
-      return entries.map(({ userId, invoiceId }) => ({ owner: people.get(userId), ...states.get(invoiceId!) }))
+      return entries.map(({ userId, invoiceId }) => ({
+        owner: people.get(userId), ...states.get(invoiceId!),
+        ...!caller!.rights.canEditMileageRate && userId !== caller!.user && { rate: undefined },
+      }))
     },
   })
 

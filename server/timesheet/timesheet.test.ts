@@ -31,4 +31,21 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   expect((await helper.ask('GET worklog')).data.items).toEqual([])
   expect((await helper.ask(`POST worklog?impersonateUserId=${owner.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).status).toBe(403)
   expect((await owner.ask(`POST worklog?impersonateUserId=${helper.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).data.owner).toBe('bob')
+
+  // What an hour costs and what clients pay for it is not a member's to say; a service brings its price along.
+  const { data: service } = await owner.ask('POST customItem', { label: 'Plumbing', typeId: 1, customItemPrice: 95, accessRight: 1 })
+  const sent = { startDate: '2026-03-04T15:00:00Z', durationSec: 3600, rate: 400, serviceRate: 1 }
+  const { data: own } = await helper.ask('POST worklog', sent)
+  await helper.ask(`PUT worklog/${own.id}`, sent)
+  const rates = async () => {
+    const { rate, serviceRate } = (await owner.ask(`GET worklog?workLogId=${own.id}`)).data.items[0]
+    return [rate ?? 0, serviceRate ?? 0]
+  }
+  expect(await rates()).toEqual([0, 0])
+  await owner.ask(`PUT worklog/${own.id}?modified=rate`, { rate: 31.5 })
+  await helper.ask(`PUT worklog/${own.id}?modified=productMappingId|serviceRate`, { productMappingId: service.customItemId, serviceRate: 1 })
+  expect(await rates()).toEqual([31.5, 95])
+  employ(helper, owner)
+  await owner.ask(`PUT worklog/${day.id}?modified=rate`, { rate: 60 })
+  expect((await helper.ask(`GET worklog?workLogId=${day.id}`)).data.items[0].rate).toBeUndefined()
 })

@@ -34,13 +34,18 @@ export function timesheet(house: House) {
     refers: { clientId: 'client', propertyId: 'client', projectId: 'project' },
 
     /** The end follows from the time worked and the pauses; a timer that runs has none. */
-    save({ ask, old, next: { startDate, durationSec, pauseDurationSec } }) {
+    save({ ask, old, next: { startDate, durationSec, pauseDurationSec, productMappingId } }) {
       if (!startDate) throw new Refusal(400, 'invalid', 'startDate')
-      const rate = ask?.caller && old && !ask.caller.rights.canEditWorklogRate && { rate: old.rate }
+      const isSameService = (productMappingId ?? null) === (old?.productMappingId ?? null)
+      const rates = ask?.caller && !ask.caller.rights.canEditWorklogRate && {
+        ...old && { rate: old.rate },
+        // Clients pay what the catalogue says, whoever has worked.
+        serviceRate: isSameService ? old?.serviceRate : items.factsOf(ask, productMappingId).price,
+      }
       const isFinished = durationSec !== null && durationSec !== undefined
       // Another device may have begun a pause meanwhile.
-      if (!isFinished) return { ...rate, endDate: null }
-      return { ...rate, endDate: addSeconds(startDate, durationSec + (pauseDurationSec ?? 0)).toISOString(), lastPauseDate: null }
+      if (!isFinished) return { ...rates, endDate: null }
+      return { ...rates, endDate: addSeconds(startDate, durationSec + (pauseDurationSec ?? 0)).toISOString(), lastPauseDate: null }
     },
     answers(entries, { caller }) {
       const people = userNames(db, entries.map(({ userId }) => userId))
@@ -49,6 +54,7 @@ export function timesheet(house: House) {
       return entries.map(({ userId, invoiceId, productMappingId }) => ({
         owner: people.get(userId), assignee: userId, assigneeName: people.get(userId), productMappingName: services.get(productMappingId!),
         ...invoices.get(invoiceId!),
+        ...!caller!.rights.canEditWorklogRate && { serviceRate: undefined, ...userId !== caller!.user && { rate: undefined } },
       }))
     },
   })
@@ -82,8 +88,10 @@ export function timesheet(house: House) {
     // Somebody else has worked these hours.
     const user = ask.query.modified?.split('|').includes('userId') && writtenFor(db, ask, 'timesheet')
     const changed = logs.change(ask, ask.params.id, ask.body)
-    if (!user) return changed
+    if (!user || user === changed.userId) return changed
     db.run(sql`update worklog set user = ${user} where id = ${changed.id}`)
+    const { rate } = withRate(db, ask, user, 'defaultRate')
+    if (!ask.caller.rights.canEditWorklogRate) logs.put(changed.id, { rate })
     return logs.read(ask, changed.id)
   })
   logs.routes(['DELETE'])
