@@ -60,18 +60,20 @@ export function projectReport(house: House) {
     const rows = db.all<Row>(sql`
       select project.id, typeId, status, ${isBill} as isBill, data ->> 'paidAmount' as paid, estimatedCostWithTax as total
       from project left join total on total.project = project.id
-      where workspace = ${ask.caller.workspace} and parentProjectId = ${id} and replacedBy is null`)
+      where ${documents.visible(ask)} and parentProjectId = ${id} and replacedBy is null`)
     const sum = (counted: Row[], amount: (row: Row) => number | null) =>
       roundMoney(counted.reduce((before, row) => before + (amount(row) ?? 0), 0))
 
     const jobs = rows.filter(({ typeId, status }) => isWork(typeId) && status !== Deleted && status !== Canceled)
     const statuses = [...new Set(jobs.map(({ status }) => status))]
-    const costs = {
-      totalEstimatedCost: sum(jobs, ({ total }) => total),
+    const { reports, jobsPrices } = ask.caller.rights
+    const planned = {
+      ...isVisible(jobsPrices) && { totalEstimatedCost: sum(jobs, ({ total }) => total) },
       totalSec: [...hoursOf(house, jobs.map((job) => job.id)).values()].reduce((before, seconds) => before + seconds, 0),
-      ...workOf(ask, id),
     }
-    if (!isVisible(ask.caller.rights.reports)) return costs
+    const costs = workOf(ask, id)
+    const { totalExpenses, totalDuration } = costs
+    if (!isVisible(reports)) return { ...planned, totalExpenses, totalDuration }
 
     const invoices = rows.filter((row) => row.isBill)
     const totalInvoiced = sum(invoices, ({ total }) => total)
@@ -87,7 +89,7 @@ export function projectReport(house: House) {
       - taken.reduce((sum, { invoice, taken }) => sum + (bills.includes(invoice) ? taken : 0), 0))
     const source = lastEvent(db, id, DocumentEvent.EstimateSource)?.value
     return {
-      ...costs, fromProjectId: source ? Number(source) : null,
+      ...planned, ...costs, fromProjectId: source ? Number(source) : null,
       statusList: statuses.map((status) => ({ status, count: jobs.filter((job) => job.status === status).length })),
       grandTotalIncomes: roundMoney(totalInvoiced + totalOperations), totalOperations, totalInvoiced,
       totalPaid: sum(invoices, ({ paid }) => paid),
