@@ -112,7 +112,9 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     Object.assign(entry, { assignee: userId, impersonateUserId: userId })
     if (!entry.id) entry.rate = null
   })
-  const whose = ({ assignee, userId, impersonateUserId }: CalendarEntry) => assignee ?? userId ?? impersonateUserId
+  /** Of a team, each logs their own hours. */
+  const whose = ({ assignee, assigneeGroupId, userId, impersonateUserId }: CalendarEntry) =>
+    assignee ?? (assigneeGroupId ? authPersistence.getUserId() : userId ?? impersonateUserId)
   const document = ({ clientId, propertyId }: CalendarEntry) => ({ project: { clientId, propertyId } })
   const isStored = () => isAgenda && !!entry.id
 

@@ -67,7 +67,9 @@ export function agenda({ route, db, agenda, attention }: House) {
     const timeZone = timeZoneOf(db, ask.caller.user)
     const midnight = momentIn(`${laterDay(dayIn(now, timeZone), 1)}T00:00:00`, timeZone)
     const { items } = agenda.list(ask, {
-      where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace} and ${agenda.isPlanned}`,
+      // Those of colleagues would push one's own out of sight.
+      where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace} and ${agenda.isPlanned}
+        and ${workOf({ member: ask.caller.user }, given)}`,
       order: sql`startDate`, take: mostInFocus,
     })
     return (items as AgendaItem[]).map(({ id, title, clientName, clientId, propertyId, projectId, bindToProject, ...item }) => ({
