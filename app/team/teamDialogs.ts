@@ -13,15 +13,17 @@ interface SelectionRequest {
   group?: UserGroup
   /** Work is given to whoever is chosen. A team that has it so far stays as it is: the work gets a group of its own. */
   assigns?: { projectId?: number | string | null }
+  /** So does a group that was made for work like this: other times of a series have it, too. */
+  keepsGroup?: boolean
   readOnly?: boolean
   includeTeams?: boolean
 }
 
 /** Lets the user choose the members of a team, or who does some work; answers the group when that was changed, one person without an id. */
-export async function showUserSelection({ group = {}, assigns, ...options }: SelectionRequest) {
+export async function showUserSelection({ group = {}, assigns, keepsGroup, ...options }: SelectionRequest) {
   try {
     const stored = group.id ? await underWait(() => teamService.getUserGroup(group.id!)) : group
-    const isKept = assigns && stored.isVisible
+    const isKept = assigns && (keepsGroup || stored.isVisible)
     const changed = await askDialog<UserGroup>(TeamSelection, {
       title: res('TEAM.TEAMSELECTION'), props: { group: isKept ? { items: stored.items } : stored, assigns, ...options },
     })
