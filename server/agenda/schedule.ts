@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { NotificationTopic } from '../../model/accessRights'
+import { NotificationTopic } from '../../model/notifications'
 import { AgendaStatus, longestSpan } from '../../model/agenda'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
 import { optionalNumber, requiredMoment } from '../../model/record'

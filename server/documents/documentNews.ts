@@ -1,4 +1,4 @@
-import { NotificationTopic } from '../../model/accessRights'
+import { NotificationTopic } from '../../model/notifications'
 import type { Project } from '../../model/documents/project'
 import { getBaseUrls } from '../../model/documents/projectHelper'
 import { projectSections } from '../../model/documents/projectRight'

@@ -1,4 +1,4 @@
-import { NotificationTopic } from '../../model/accessRights'
+import { NotificationTopic } from '../../model/notifications'
 import { toAmount } from '../../model/cents'
 import { ChatEventType } from '../../model/chat'
 import { findCurrency } from '../../model/currencies'
