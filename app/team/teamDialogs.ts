@@ -23,7 +23,8 @@ interface SelectionRequest {
 export async function showUserSelection({ group = {}, assigns, keepsGroup, ...options }: SelectionRequest) {
   try {
     const stored = group.id ? await underWait(() => teamService.getUserGroup(group.id!)) : group
-    const isKept = assigns && (keepsGroup || stored.isVisible)
+    // A deleted team keeps its name, and all else that it was given.
+    const isKept = assigns && (keepsGroup || stored.isVisible || stored.name)
     const changed = await askDialog<UserGroup>(TeamSelection, {
       title: res('TEAM.TEAMSELECTION'), props: { group: isKept ? { items: stored.items } : stored, assigns, ...options },
     })

@@ -9,17 +9,24 @@ import { check, forbidden, notFound } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
 /** Teams, and the hidden groups of those who share one document. */
-export function groups({ route, db, documents }: House) {
+export function groups({ route, db, documents, agenda }: House) {
   function groupOf({ caller }: MemberAsk, id: unknown) {
     const group = db.get<Team>(sql`select * from team where id = ${Number(id)} and workspace = ${caller.workspace}`)
     if (!group) throw notFound()
     return group
   }
 
-  /** Owners decide on teams, whoever may change a document on those who have it. */
-  function own(ask: MemberAsk, { isVisible, project }: Pick<Team, 'isVisible' | 'project'>) {
+  /**
+   * Owners decide on teams, whoever may change a document on those who have it. Who belongs to another group sees what that was given, so
+   * it is changed by whoever may change all of that.
+   */
+  function own(ask: MemberAsk, { id, isVisible, project }: Pick<Team, 'isVisible' | 'project'> & { id?: number }) {
     if (isVisible && !ask.caller.isOwner) throw forbidden()
     if (!isVisible && project) documents.own(ask, project)
+    if (isVisible || project || ask.caller.isOwner) return
+    const isGiven = sql`workspace = ${ask.caller.workspace} and assigneeGroupId = ${id}`
+    for (const given of db.all<{ id: number }>(sql`select id from project where ${isGiven}`)) documents.own(ask, given.id)
+    for (const given of db.all<{ id: number }>(sql`select id from agenda where ${isGiven}`)) agenda.own(ask, given.id)
   }
 
   function save(ask: MemberAsk, old?: Team) {

@@ -165,3 +165,26 @@ test('what a member did as a guest is found after the sign-in, and never by the 
   expect((await kim.ask('GET profile')).data).toMatchObject({ businessName: 'Roy & Sons', businessIds: [expect.any(Number), expect.any(Number)] })
   expect((await owner.ask(`GET project/${id}`)).status).toBe(404)
 })
+
+test('an administrator takes no role from an owner, and nobody joins a former team or the group of an appointment to see what they have', async () => {
+  const { person, employ, owner, businessId } = await businessHouse()
+  const [partner, admin, kim] = [await person('partner@example.com'), await person('admin@example.com'), await person('kim@example.com')]
+  employ(partner, owner, {}, TeamRole.Owner)
+  employ(admin, owner, {}, TeamRole.Admin)
+  employ(kim, owner, { jobs: UserOnly, agenda: UserOnly })
+  const listed = async () => (await owner.ask('GET team')).data.find(({ userId }: { userId: string }) => userId === String(partner.info.userId))
+  expect((await admin.ask(`POST team/${businessId}`, { id: (await listed()).id, email: 'other@example.com' })).status).toBe(403)
+  expect(await listed()).toMatchObject({ role: TeamRole.Owner, email: 'partner@example.com' })
+
+  const { data: team } = await owner.ask('POST group', { userName: 'Roofers' })
+  const { data: pair } = await owner.ask('POST group', { isVisible: false })
+  await owner.ask('POST project', { typeId: 2, name: 'Deck', assigneeGroupId: team.id })
+  await owner.ask('POST agenda', { startDate: '2026-12-01T08:00:00.000Z', assigneeGroupId: pair.id })
+  await owner.ask(`DELETE group/${team.id}`)
+  for (const { id } of [team, pair]) expect((await kim.ask('POST usergroup', { id, userId: kim.info.userId })).status).toBe(403)
+
+  // Those who do one's own work are one's own to choose.
+  const { data: own } = await kim.ask('POST group', { isVisible: false })
+  await kim.ask('POST agenda', { startDate: '2026-12-01T08:00:00.000Z', assigneeGroupId: own.id })
+  expect((await kim.ask('POST usergroup', { id: own.id, userId: partner.info.userId })).status).toBe(200)
+})

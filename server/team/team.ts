@@ -129,7 +129,8 @@ export function team(house: House) {
     const workspace = Number(params.businessId)
     const { id, ...sent } = check(v.object({ ...v.partial(teamMember).entries, id: v.nullish(v.number()) }), body)
     const isBoss = isOwner(db, workspace, caller.user)
-    if (!isBoss && !profileOf(db, { workspace, user: caller.user }).canInvite) throw forbidden()
+    // Whoever is there already has the role that an owner gave them.
+    if (!isBoss && (id || !profileOf(db, { workspace, user: caller.user }).canInvite)) throw forbidden()
     if (!businessIn(db, workspace)) throw new Refusal(400, 'businessFirst')
     // Role and rates are the owner's to set.
     const wish = isBoss ? sent : { email: sent.email, phone: sent.phone, role: TeamRole.Employee }
