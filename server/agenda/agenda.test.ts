@@ -129,6 +129,8 @@ test('each start is reminded of once, and what was due before it was set not at 
   const { plan, owner, mails } = await contractor()
   const reminders = [{ typeId: 0, offsetSec: -86_400 }, { typeId: 1, offsetSec: -1800 }]
   const soon = await plan({ startDate: '2026-03-02T20:00:00Z', reminders })
+  // Whoever travels since is not whom the client reads the time from.
+  await owner.ask('PUT user', { timeZone: 'Pacific/Honolulu' })
   /** The server looks once a minute. Whoever asks next is still signed in. */
   const signedIn = new Date()
   const sent = (now: string) => {

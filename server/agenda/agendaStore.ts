@@ -23,6 +23,8 @@ const storedRecord = record({
   remindsOn: list(v.string()), remindOn: text(32),
   /** Where the business reached the server when it set the time: no request tells that when a reminder goes out. */
   site: text(512),
+  /** By whose clock it was set, which is what its client reads: whoever travels doesn't take it along. */
+  timeZone: text(64),
 })
 type Stored = v.InferOutput<typeof storedRecord>
 type Item = Stored & { id: number, userId: number }
@@ -44,8 +46,8 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
     record: storedRecord, right: 'agenda', assigned: true,
     columns: ['startDate', 'endDate', 'status', 'clientId', 'projectId', 'bindToProject', 'serieId', 'remindOn'],
     computed: [
-      'endDate', 'serieId', 'remindsOn', 'remindOn', 'site', 'owner', 'assigneeName', 'assignees', 'color', 'latitude', 'longitude', 'deleted',
-      'impersonateUserId',
+      'endDate', 'serieId', 'remindsOn', 'remindOn', 'site', 'timeZone', 'owner', 'assigneeName', 'assignees', 'color', 'latitude', 'longitude',
+      'deleted', 'impersonateUserId',
     ],
     refers: { clientId: 'client', propertyId: 'client', projectId: 'project' },
     // Whoever has the link of its document reads when it takes place.
@@ -59,6 +61,7 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
         status: next.status ?? AgendaStatus.Scheduled,
         remindsOn, remindOn: remindsOn[0] ?? null,
         ...ask && { site: siteOf(ask.request, frame.settings.address) },
+        ...ask?.caller && old?.startDate !== next.startDate && { timeZone: timeZoneOf(db, ask.caller.user) },
       }
     },
     saved({ old, next }) {
@@ -117,7 +120,7 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
 
   /** Makes the times after the first one, each as this one is. */
   function repeat(item: Item) {
-    const starts = laterStarts(item, timeZoneOf(db, item.userId))
+    const starts = laterStarts(item, item.timeZone ?? timeZoneOf(db, item.userId))
     if (!starts.length) return
     const serieId = item.serieId ?? item.id
     if (!item.serieId) agenda.put(item.id, { serieId })

@@ -29,7 +29,7 @@ function remind(house: House, now = new Date().toISOString()) {
   }
 }
 
-function write(house: House, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<House['agenda']['get']>>) {
+function write(house: House, { id, clientId, startDate, userId, site, timeZone }: NonNullable<ReturnType<House['agenda']['get']>>) {
   const { db, clients, settings } = house
   const client = clients.get(clientId)
   if (!client || client.deleted) return
@@ -38,7 +38,7 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
   const sender = { workspace, user: userId }
   const words: Record<string, string> = {
     CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender) || userName(db, userId) || '',
-    DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
+    DATE: dateInWords(startDate!, language, timeZone ?? businessZone(db, workspace)),
   }
   const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]

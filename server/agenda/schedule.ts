@@ -72,7 +72,7 @@ export function schedule(house: House) {
     const { share, workspace } = link
     const slots = isSet ? [] : freeSlots(house, link, new Date(), item)
     return {
-      shareId: share, businessId: workspace, slots, timeZone: businessZone(db, workspace),
+      shareId: share, businessId: workspace, slots, timeZone: (isSet && item.timeZone) || businessZone(db, workspace),
       ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
     }
   }
@@ -94,8 +94,9 @@ export function schedule(house: House) {
     const isOffered = isToConfirm ? isSame : isFree()
     if (isBooked || !isOffered) throw new Refusal(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
+    const timeZone = (isSame && item.timeZone) || businessZone(db, link.workspace)
     const time = {
-      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
+      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed, timeZone,
       site: siteOf(ask.request, settings.address),
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
@@ -104,7 +105,7 @@ export function schedule(house: House) {
       topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
       // Whoever has sent the link hears of it, too.
       about: { ...agenda.get(id), userId: link.user },
-      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
+      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, timeZone)),
       client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
     return shown({ ...link, agenda: id, booked: 1 })
