@@ -64,7 +64,7 @@ export const rows: Row[] = [
   { path: '/products', screen: 'products/ProductsScreen', title: 'PRODUCTS.TITLE', description: 'PRODUCTS.DESC', keepsQuery: true },
   { path: '/product/:customItemId/:productTag?', screen: 'products/CustomItemScreen' },
   { path: '/item-group/:customItemId/:productId/:attributeGroupId/:productTag?', screen: 'products/CustomItemScreen' },
-  { path: '/custom-item/:customItemId?/:productTag?', screen: 'products/CustomItemScreen' },
+  { path: '/custom-item/:customItemId?/:productTag?', screen: 'products/CustomItemScreen', title: 'ITEMS.ITEM' },
   { path: '/settings/:settingTab?/:settingSubTab?', screen: 'settings/SettingsScreen', title: 'SETTINGS.TITLE', description: 'SETTINGS.DESC' },
   { path: '/showroom/:showroomId?/:name?', screen: 'showroom/ShowroomScreen' },
   { path: '/showroom-preview/:showroomId/:name?', screen: 'showroom/ShowroomScreen' },
