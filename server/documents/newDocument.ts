@@ -75,7 +75,8 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const start = startOf(house, caller, source ? undefined : typeId)
   // What was agreed before the business had taxes comes without them.
   const isUntaxed = source?.isOwn && !source.project.tax && !source.project.isTemplate && source.project.typeId !== ProjectType.Form
-  const isUnpriced = source?.isOwn && hidesPrices(ask, source.project)
+  // Where its prices would be seen, the copy has none.
+  const isUnpriced = source?.isOwn && hidesPrices(ask, source.project) && isWork(typeId)
   const made = documents.add(caller, {
     ...start, ...isUntaxed && { tax: withoutPrices(start.tax) },
     ...present(contentOf(sent)),
