@@ -7,7 +7,7 @@ import type { Frame } from '../core/frame'
 import type { House } from '../core/house'
 import { isMember, isOwner } from '../core/members'
 import { sendMail, sendPush } from '../core/outbox'
-import { check, forbidden, notFound } from '../core/refusal'
+import { check, forbidden, merged, notFound } from '../core/refusal'
 import { isMine } from '../core/rights'
 import type { Ask, MemberAsk, Section } from '../core/route'
 import { inLanguage, siteOf } from '../core/site'
@@ -28,12 +28,12 @@ const start = new Map([
 
 interface Place { workspace: number, user: number }
 
-const storedWishes = (db: Database, { workspace, user }: Place): NotificationSettings => JSON.parse(
-  db.get<{ settings: string }>(sql`select settings from notification where workspace = ${workspace} and user = ${user}`)?.settings ?? '{}')
+const storedWishes = (db: Database, { workspace, user }: Place) =>
+  db.get<{ settings: string }>(sql`select settings from notification where workspace = ${workspace} and user = ${user}`)?.settings ?? '{}'
 
 function wishesOf(db: Database, place: Place): NotificationSettings {
   const { workspace, user } = place
-  const { notifs, ...stored } = storedWishes(db, place)
+  const { notifs, ...stored }: NotificationSettings = JSON.parse(storedWishes(db, place))
   const chosen = (topic: NotificationTopic) => notifs?.find(({ typeId }) => typeId === topic)?.notif
   return {
     notificationLevel: TeamNotificationScope.UserNotifications, unsubscribe: false, ...stored, businessId: workspace, userId: user,
@@ -58,7 +58,7 @@ export function notifications({ route, db }: House) {
   route('PUT profilenotif', 'account', (ask) => {
     const { businessId, userId, ...settings } = check(notificationSettings, ask.body)
     const place = subject(ask, { businessId, userId })
-    db.run(sql`insert or replace into notification values (${place.workspace}, ${place.user}, ${{ ...storedWishes(db, place), ...settings }})`)
+    db.run(sql`insert or replace into notification values (${place.workspace}, ${place.user}, ${merged(storedWishes(db, place), settings)})`)
     return wishesOf(db, place)
   })
 }

@@ -13,6 +13,8 @@ export const servicesOf = (db: Database, workspace: number, language: Language) 
   db.all<{ service: number }>(sql`select service from offeredservice where workspace = ${workspace} order by rowid`)
     .flatMap(({ service }) => tradesIn(language).filter(({ id }) => id === service))
 
+const service = v.object({ id: v.pipe(requiredNumber, v.values(tradesIn('en').map(({ id }) => id))) })
+
 export function offeredServices({ route, db, takenOver }: House) {
   db.run(sql`create table if not exists offeredservice (
     workspace integer not null references workspace, service integer not null, primary key (workspace, service))`)
@@ -29,7 +31,7 @@ export function offeredServices({ route, db, takenOver }: House) {
 
   route('POST offeredservice', 'user', (ask) => {
     const workspace = businessOf(ask)
-    const { id } = check(v.object({ id: requiredNumber }), ask.body)
+    const { id } = check(service, ask.body)
     db.run(sql`insert or ignore into offeredservice (workspace, service) values (${workspace}, ${id})`)
     return servicesOf(db, workspace, ask.language)
   })

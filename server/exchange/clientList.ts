@@ -34,7 +34,7 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
       .map((contact) => [contact.parentClientId, contact]))
     const comments = new Map(notes.find(sql`${among(sql`clientId`)} order by id desc`).map(({ clientId, msg }) => [clientId, msg]))
     file += stringify(some.map((id) => columns.map((type) => {
-      if (type === UniqueId) return uniqueIds.get(id) ?? ownId(id)
+      if (type === UniqueId) return harmless(uniqueIds.get(id)) ?? ownId(id)
       if (type === Comment) return harmless(comments.get(id))
       const [record, fields]: [Client | undefined, Partial<Record<ImportColumn, keyof Client>>] =
         type in contactFields ? [contacts.get(id), contactFields] : [known.get(id), clientFields]

@@ -170,10 +170,11 @@ test('the list of clients that went out comes back edited, and changes what was 
   const { data: { id } } = await ann.ask('POST client', { name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: 'Laval' })
   await ann.ask('POST client', { name: 'Luc', tel1: '450 555-0111', parentClientId: id, typeId: 1 })
   await ann.ask(`POST comment/client/${id}`, { body: 'Ring twice' })
-  await bring('Id,Name\nC-1,Ann', 'clientlist', [UniqueId, Name])
+  await bring('Id,Name\n=C1,Ann', 'clientlist', [UniqueId, Name])
   const { data: file, headers } = await ann.ask('GET export/client/client.csv?sendNotification=true', undefined, { 'accept-language': 'fr' })
   expect([headers['x-filename'], file.split('\n')[0]]).toEqual([expect.stringMatching(/^client-.*csv$/),
     '\uFEFFUniqueId,Nom,Adresse,"Adresse, ligne 2",Ville,Province ou État,Country,Code postal,Téléphone,Téléphone 2,Téléphone 3,Courriel,Commentaire,ContactName,ContactPhone,ContactEmail'])
+  expect(file).toMatch(/^'=C1,Ann,/m)
   const before = await clients()
 
   const types = importColumns.clientlist.map(({ id }) => id)

@@ -37,7 +37,8 @@ export function favourites(house: House) {
     const { bannerId = null, storeId = null } = picked
     const banner = storeOf(storeId)?.banner ?? chains.find(({ id }) => id === bannerId)?.name
     const business = inDirectory(bannerId)
-    if (!banner && !business.name) throw new Refusal(400, 'invalid', 'bannerId')
+    // What a business was called that has left the directory is known to those who had it already.
+    if (!banner && !business.showroomId) throw new Refusal(400, 'invalid', 'bannerId')
     const { items } = stored.list(ask)
     if (!items.some((item) => (item.bannerId ?? null) === bannerId && (item.storeId ?? null) === storeId)) {
       stored.create(ask, { banner, ...picked, ...business, position: Math.max(-1, ...items.map((item) => item.position ?? 0)) + 1 })

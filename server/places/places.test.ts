@@ -86,6 +86,7 @@ test('the directory finds businesses and chains by name, trade and distance', as
   await describe('Nowhere', {})
   await eva.ask('POST offeredservice', { id: 3 })
   await eva.ask('POST offeredservice', { id: 7 })
+  expect((await eva.ask('POST offeredservice', { id: 999 })).status).toBe(400)
 
   const find = async (query: object, language = 'en') =>
     (await ask(`GET banner?${new URLSearchParams(query as Record<string, string>)}`, undefined, { 'accept-language': language })).data
@@ -107,7 +108,8 @@ test('the directory finds businesses and chains by name, trade and distance', as
   await ann.ask('PUT showroomsettings', { name: 'Roy & Sons', published: false })
   expect((await eva.ask('GET userpreferredstores')).data).toMatchObject([{ bannerId, name: 'Roy & Sons', showroomId: null }])
   expect([(await find({ filter: 'roy' })).total, (await ann.ask('GET showroom')).data.bannerId]).toEqual([0, bannerId])
-  expect((await eva.ask('POST userpreferredstores', { bannerId: 999 })).status).toBe(400)
+  // Neither one that never stood there nor one that has left is told to others.
+  for (const id of [999, bannerId]) expect((await eva.ask('POST userpreferredstores', { bannerId: id })).status).toBe(400)
 })
 
 test('a business leaves the directory when it is deleted, and stands there once when its guest signs in', async () => {
