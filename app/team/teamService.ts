@@ -24,8 +24,9 @@ export const teamService = {
   getInvitation: (key: string) => http.get<TeamInvitation>(`team/${key}`),
   /** Joins a business, with the key of an invitation. */
   acceptTeamMember: (key: string, requestKey?: string) => http.put<void>(`team/${key}`, undefined, { requestKey }),
+  /** Answers the id of their entry. */
   sendBusinessInvite: (businessId: Id, member: Partial<TeamMember>, requestKey?: string) =>
-    http.post<void>(`team/${businessId}`, member, { requestKey }),
+    http.post<{ id: number }>(`team/${businessId}`, member, { requestKey }),
 
   addGroup: (group: UserGroup, requestKey?: string) => http.post<UserGroup>('group', group, { requestKey }),
   updateGroup: (group: UserGroup) => http.put<UserGroup>('group', group),

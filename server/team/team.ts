@@ -156,6 +156,7 @@ export function team(house: House) {
         where id = ${entry.id}`)
     }
     tell(ask, workspace, { email, phone }, isActive ? undefined : key)
+    return { id: entry.id }
   })
 
   /** Without a key, whoever is a member already just gets the way there. */
