@@ -63,11 +63,19 @@ test('a second business is made in the settings and switched to, while another t
   await second.getByText('Adaeze Okafor').waitFor()
   expect(new URL(second.url()).search).toBe('')
 
+  await ask('POST', 'client', { name: 'A tenant' })
   await second.goto('/settings/business')
   await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).click()
   await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
   await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).last().click()
   await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).waitFor({ state: 'detached' })
+
+  // What was done there stays, and gets a name again without taking that of the business in which the page works.
+  await second.getByRole('main').getByRole('button', { name: /^roy/ }).click()
+  await second.getByRole('dialog').getByLabel('Business Name').fill('Alder Homes')
+  await second.getByRole('dialog').locator('.bd-btn-important').click()
+  await second.getByRole('dialog').getByRole('button', { name: 'Not Now' }).click()
+  for (const name of ['Alder Homes', 'Roy Painting']) await second.getByRole('main').getByRole('button', { name }).waitFor()
 })
 
 test('an owner hides a screen after a question, and chooses how to hear of a job', async () => {

@@ -21,9 +21,9 @@ async function businessesOf(ids: (number | string)[]) {
   const found = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value?.id ? [answer.value] : []))
   const [first] = answers
   if (!found.length && first?.status === 'rejected') throw first.reason
-  const { businessId } = getUserProfile()
+  const { workspace } = getUserProfile()
   return found.map((business): UserBusiness => ({
-    ...business, id: business.id!, active: String(business.id) === String(businessId),
+    ...business, id: business.id!, active: business.id === workspace,
     address: [business.addressLine1, business.city].filter(Boolean).join(', '),
   })).sort(inOrder)
 }

@@ -8,7 +8,7 @@ export async function setAnalyticsEnabled(wished: boolean) {
   const analyticsEnabled = analyticsService.getAnalyticsEnabled()
   analyticsService.sendEvent('analytics', `enabled=${analyticsEnabled}`)
   try {
-    await userService.setUserSettings({ ...await userService.getUserSettings(), analyticsEnabled })
+    await userService.setUserSettings({ analyticsEnabled })
   } catch (failure) {
     showError(failure)
   }

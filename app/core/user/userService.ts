@@ -38,9 +38,7 @@ export const userService = {
   isUnitInMiles: () => userService.getUserDistanceUnit() === 'mi',
 
   getUserSettings: () => http.get<UserSettings>('user'),
-  /** Takes the whole record: read it, change what is yours, write it back. */
+  /** Changes the fields that come along. */
   setUserSettings: (settings: UserSettings) => http.put<UserSettings>('user', settings),
-  async sendNewLanguage(lang: UserSettings['lang']) {
-    await userService.setUserSettings({ ...await userService.getUserSettings(), lang })
-  },
+  sendNewLanguage: (lang: UserSettings['lang']) => userService.setUserSettings({ lang }),
 }
