@@ -2,6 +2,7 @@ import { toRaw } from 'vue'
 import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
 import { ProjectType } from '../../model/documents/projectType'
+import { wordsOf } from '../../model/forms/answers'
 import { getElementName } from '../../model/forms/elementTree'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -25,7 +26,7 @@ export async function addToProject(home: Project, template: Project, elementId?:
   if (!hasName || !template.design || (home.isTemplate && !isNewProject(home))) return undefined
   return underWait(async () => {
     await calculated(template)
-    const content = JSON.stringify([home.id, elementId, template.design])
+    const content = JSON.stringify([home.id, elementId, wordsOf(template.design)])
     const last = unanswered.get(toRaw(template))
     const key = last?.content === content ? last.key : randomKey()
     unanswered.set(toRaw(template), { content, key })

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ElementType } from '../../model/forms/elementType'
 import { endPopup } from '../core/dialogs/messages'
 import { http } from '../core/http/http'
@@ -30,4 +31,29 @@ test('a request that failed on its way goes on with what exists, and with the ne
     expect(sent).toBeCalledWith(true)
   })
   expect(made).toEqual(['client', 'project', 'projectmerge/7', 'project/7', 'request', 'projectmerge/7 again 3', 'project/7', 'request'])
+})
+
+test('a request that went out without an answer is sent again only with other words', async () => {
+  const sendings: unknown[] = []
+  vi.spyOn(http, 'get').mockImplementation(async (url) => (url.startsWith('project/') ? { status: ProjectStatus.BidRequested } : '5'))
+  vi.spyOn(http, 'post').mockImplementation(async (url) => {
+    if (url === 'request' && sendings.push(url) !== 2) throw { data: {} }
+    return { id: 7, element: { id: 3 }, elementId: 3 }
+  })
+  vi.spyOn(http, 'send').mockResolvedValue({ data: {} } as never)
+  const project = { id: 9, name: 'Deck', design: { __type: ElementType.Form, name: 'Deck', value: '' } }
+  const press = async () => {
+    const sent = vi.fn()
+    sendRequest({ businessId: 4, project }).then(sent)
+    await vi.waitFor(() => {
+      endPopup()
+      expect(sent).toBeCalled()
+    })
+    return sent.mock.calls[0][0]
+  }
+  expect([await press(), await press(), sendings.length]).toEqual([false, true, 1])
+  sendings.length = 0
+  await press()
+  project.design.value = 'Cedar'
+  expect([await press(), sendings.length]).toEqual([true, 2])
 })

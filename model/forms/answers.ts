@@ -1,3 +1,4 @@
+import { emailValidator } from '../emailValidator'
 import { allElements } from './elementTree'
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
@@ -20,6 +21,14 @@ export function isAnswered(element?: FormElement | null) {
 
 export const isMandatory = (element: FormElement) => !!(element.visible && element.mandatory)
 
+/** An email address with a slip in it: nobody could write back. */
+export const isWrong = ({ __type, format, visible, value }: FormElement) =>
+  __type === ElementType.Text && format === 2 && !!visible && !!value && !emailValidator.isValid(value)
+
 /** Whether every question that needs an answer has one. */
 export const isDone = (root?: FormElement | null) =>
-  allElements(root).every((element) => !isMandatory(element) || isAnswered(element))
+  allElements(root).every((element) => !isWrong(element) && (!isMandatory(element) || isAnswered(element)))
+
+/** What a form says, to see whether that has changed: how often its buttons were pressed doesn't count. */
+export const wordsOf = (root?: FormElement | null) =>
+  JSON.stringify(root, (_, value) => (value?.__type === ElementType.Action ? undefined : value)) ?? ''

@@ -5,7 +5,7 @@ import { addElement, generateUniqueName, getElementIdsToRoot, getFormElementFrom
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
 
-const { Form, Section, Numeric, Checkbox, MultipleChoice, Address, Info, Item, Project } = ElementType
+const { Form, Section, Numeric, Checkbox, MultipleChoice, Address, Info, Text, Item, Project } = ElementType
 const node = (id: number, children: FormElement[] = [], more: Partial<FormElement> = {}): FormElement =>
   ({ id, __type: children.length ? Section : Numeric, name: `n${id}`, children, ...more })
 
@@ -53,6 +53,7 @@ test.each<[string, Partial<FormElement>, boolean]>([
   ['a ticked one', { __type: MultipleChoice, values: ['1'] }, true],
   ['three parts of an address', { __type: Address, addressLine1: '1 Main St', city: 'Troy', state: 'NY' }, false],
   ['the whole address', { __type: Address, addressLine1: '1 Main St', city: 'Troy', state: 'NY', zipCode: '12180' }, true],
+  ['an email address with a slip', { __type: Text, format: 2, value: 'dora@example' }, false],
   ['a text to read', { __type: Info }, true],
 ])('whether a form is done: %s', (_, fields, done) => {
   const form = (visible: boolean) => newDesign(node(1, [], { ...fields, visible, mandatory: true }))

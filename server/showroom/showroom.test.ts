@@ -89,7 +89,8 @@ test('what a visitor writes into the form of a published business arrives as a l
   const { data: client } = await visitor.ask('POST client', { isFrozen: true })
   const { data: request } = await visitor.ask('POST project', { typeId: 40, name: form.design.name, clientId: client.id })
   expect((await visitor.ask(`POST projectmerge/${request.id}`, { design: { __type: 1, children: [form.design] } })).status).toBe(200)
-  const send = () => visitor.ask('POST request', { projectId: request.id, clientId: client.id, autoBid: true, requests: [{ businessId: 1 }] })
+  const wish = { projectId: request.id, clientId: client.id, autoBid: true, requests: [{ businessId: 1 }] }
+  const send = () => ask('POST request', wish, { ...visitor.headers, 'accept-language': 'fr' })
   expect((await send()).status).toBe(400)
   await ann.ask('PUT showroomsettings', { published: true })
   expect((await send()).status).toBe(200)
@@ -99,5 +100,6 @@ test('what a visitor writes into the form of a published business arrives as a l
   const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
   expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
     .toMatchObject({ name: 'Dora Lind', email: 'dora@example.com', tel1: '613 555-0142', city: 'Ottawa' })
-  expect(mails()).toEqual([expect.stringContaining('To: ann@example.com')])
+  // In the language of the business; an answer goes to the visitor.
+  expect(mails()).toEqual([expect.stringMatching(/To: ann@example.com\r\nReply-To: dora@example.com[^]*See the request/)])
 })
