@@ -2,6 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import { authPersistence } from '../../core/device/authPersistence'
 import { showError } from '../../core/dialogs/errors'
 import { broadcast, on } from '../../core/events'
+import { getMessageFromRes } from '../../core/http/serverErrorText'
 import { isSignedIn, validateLogin } from '../../core/user/signedIn'
 import { res } from '../../core/texts/texts'
 import { userService } from '../../core/user/userService'
@@ -17,20 +18,24 @@ export function preferredStoresController() {
   const preferredStores = shallowRef<PreferredStore[]>([])
   const filter = ref<'allowAll' | 'selectedOnly'>('allowAll')
   const settingsLoaded = ref(false)
+  /** Why they could not be read. */
+  const failure = ref('')
 
   async function load() {
     const user = authPersistence.getUserId()
-    // Whoever looks at an empty list can still add to it; the next change reads it again.
-    const [settings, stores] = isSignedIn()
-      ? await Promise.all([
-        userService.getUserSettings().catch(() => undefined),
-        preferredStoresService.getUserPreferredStores().catch(() => []),
-      ])
-      : [undefined, []]
-    if (user !== authPersistence.getUserId()) return
-    filter.value = Number(settings?.productFilter) === 1 ? 'selectedOnly' : 'allowAll'
-    preferredStores.value = stores
-    settingsLoaded.value = true
+    const isStale = () => user !== authPersistence.getUserId()
+    try {
+      const [settings, stores] = isSignedIn()
+        ? await Promise.all([userService.getUserSettings(), preferredStoresService.getUserPreferredStores()])
+        : [undefined, []]
+      if (isStale()) return
+      filter.value = Number(settings?.productFilter) === 1 ? 'selectedOnly' : 'allowAll'
+      preferredStores.value = stores
+      settingsLoaded.value = true
+      failure.value = ''
+    } catch (reason) {
+      if (!isStale()) failure.value = getMessageFromRes(reason)
+    }
   }
 
   const setFilter = (chosen: typeof filter.value) => validateLogin(async () => {
@@ -71,10 +76,12 @@ export function preferredStoresController() {
   on('login-changed', load)
   on('refresh-preferred-stores', load)
   on('preferred-store-changed', load)
+  on('refresh', load)
+  on('back-online', load)
   load()
 
   return reactive({
-    preferredStores, filter, settingsLoaded, appendBanner, removePreferredStore, moveBanner,
+    preferredStores, filter, settingsLoaded, failure, load, appendBanner, removePreferredStore, moveBanner,
     filterAllowAll: () => setFilter('allowAll'),
     filterSelectedOnly: () => setFilter('selectedOnly'),
   })
