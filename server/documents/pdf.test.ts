@@ -13,7 +13,8 @@ const id = location.pathname.split('/').pop()
 Promise.all([fetch('/vostrand/api/shoppingitem?silent=true&projectId=' + id).then((answer) => answer.json()),
   fetch('/vostrand/api/project/' + id, { method: 'PUT', headers: { 'Content-Type': 'application/json' }, body: '{"description":"changed"}' }),
   fetch('http://127.0.0.1:' + location.port + '/').then(() => 'let out', () => 'kept in')]).then(([project, { status }, outside]) => {
-  document.title = [location.pathname.split('/')[2], project.name, project.ownedSameTeam, status, outside, window.name].join(' ')
+  const business = new URLSearchParams(location.search).get('business')
+  document.title = [location.pathname.split('/')[2], project.name, project.ownedSameTeam, status, outside, window.name, business].join(' ')
   window.status = '1'
 })
 </script>`
@@ -37,7 +38,7 @@ test('a document is printed as its reader sees it, by a page that can only read'
   const own = { Authorization: `Bearer ${token}` }
   const preview = await get('preview', id, own)
   expect(preview.headers.get('x-filename')).toBe(`Estimate ${name}.pdf`)
-  expect(await titleOf(preview)).toBe(`estimate-preview ${name} true 404 kept in pdf`)
+  expect(await titleOf(preview)).toBe(`estimate-preview ${name} true 404 kept in pdf 1`)
   expect((await ann.ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Draft, isFrozen: false })
 
   // Each page that is opened takes a token to read.
