@@ -182,7 +182,7 @@ test('an outside calendar reads the appointments as long as their owner lets it'
 })
 
 test('what a team of three is given stands with each of them, and clients take its time when all are free', async () => {
-  const { ask, owner, person, employ, plan, items } = await contractor()
+  const { ask, owner, person, employ, plan, client, items } = await contractor()
   const [bob, cleo] = [await person('bob@example.com'), await person('cleo@example.com')]
   for (const worker of [bob, cleo]) employ(worker, owner)
   const people = [owner, bob, cleo].map(({ info }) => info.userId)
@@ -208,6 +208,12 @@ test('what a team of three is given stands with each of them, and clients take i
   expect(await free()).toEqual([at(15), at(16), at(17), at(18)])
   await bob.ask('POST openhourexceptions?personal=true', { from: at(14), to: at(16), active: true })
   expect(await free(visit.id)).toEqual([at(17), at(18)])
+
+  // Whoever was given it writes to its client, whose address stays the owner's to change.
+  employ(bob, owner, { agenda: AccessRight.UserOnly, clients: AccessRight.UserOnly })
+  const letter = { action: ShareAction.SendAppointmentToClient, clientId: client.id, email: 'other@example.com', updateEmailPhone: true }
+  expect((await bob.ask('POST share', { ...letter, agendaId: visit.id, subject: 'Roof', body: 'Hi' })).status).toBe(200)
+  expect((await owner.ask(`GET client/${client.id}`)).data.email).toBe('ada@example.com')
 
   const { data: { iCalendarShareId } } = await bob.ask('PUT user', { iCalendarEnabled: true })
   expect((await ask(`GET /calendar/${iCalendarShareId}`)).data).toMatch(/^(?![^]*Paint)[^]*Roof[^]*Gutter/)

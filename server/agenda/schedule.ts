@@ -30,7 +30,7 @@ const range = v.object({
 
 /** Clients choose a time by a link, without an account, or confirm the one that was set. */
 export function schedule(house: House) {
-  const { route, db, agenda, clients, links, shareActions, settings } = house
+  const { route, db, agenda, clients, kinds, links, shareActions, settings } = house
   const tries = attempts()
   db.run(sql`create table if not exists schedule (
     share text primary key, workspace integer not null references workspace, user integer not null references user,
@@ -124,7 +124,9 @@ export function schedule(house: House) {
     shareActions.set(action, (ask) => {
       if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
       const wish = check(shareRequestRecord, ask.body)
-      const { id } = clients.member(ask, wish.clientId ?? '')
+      // Whoever was given the appointment writes to its client, too.
+      const { clientId: id } = wish
+      if (!id || !kinds.get('client')!(ask, [id]).size) throw notFound()
       work(ask as MemberAsk, wish, id)
       if (wish.updateEmailPhone) clients.learn(ask, id, wish.email ? { email: wish.email } : { tel1: wish.phone })
     })
