@@ -1,5 +1,6 @@
 import { watch } from 'vue'
 import { analyticsService } from '../core/device/analytics'
+import { addressParams } from '../core/navigation/addressParams'
 import { backHome, navigateTo } from '../core/navigation/navigation'
 import { hasScreen } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
@@ -17,6 +18,8 @@ const shown = pageState(() => ({ tab: 'manual' as Tab }))
 /** The ways to get help: support chat, manual and forum. */
 export function helpHomeController() {
   useScreen({ title: 'MENU.HELP', back: backHome })
+  // Only the forum has pages with addresses of their own.
+  if (addressParams().skip) shown.tab = 'forum'
   const list = pagedList('questions', helpService.getQuestions)
   watch(() => list.search, (text) => { if (text) analyticsService.sendEvent('help', `search=${text}`) })
 
