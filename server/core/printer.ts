@@ -9,8 +9,8 @@ import { issueToken } from './tokens'
 interface Sheet {
   /** A page of this server. */
   address: string
-  /** The user as whom the page reads; a visitor has none. */
-  reader?: number
+  /** The user as whom the page reads, and in which business, whatever another tab has switched to; a visitor has none. */
+  reader?: { user: number, business: number }
   locale: string
   timeZone?: string
   format: 'Letter' | 'A4'
@@ -64,9 +64,9 @@ export function printer(db: Database) {
     if (isClosed) throw new Refusal(503, 'failed')
     const started = await running()
     // Lives long enough for one page, and reads alone.
-    const token = reader && issueToken(db, reader, 'print', 60)
+    const extraHTTPHeaders = reader && { 'print-token': issueToken(db, reader.user, 'print', 60), 'business': String(reader.business) }
     open()
-    const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', ...token && { extraHTTPHeaders: { 'print-token': token } } })
+    const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', extraHTTPHeaders })
     try {
       context.setDefaultTimeout(30_000)
       const { origin } = new URL(address)

@@ -13,8 +13,7 @@ const id = location.pathname.split('/').pop()
 Promise.all([fetch('/vostrand/api/shoppingitem?silent=true&projectId=' + id).then((answer) => answer.json()),
   fetch('/vostrand/api/project/' + id, { method: 'PUT', headers: { 'Content-Type': 'application/json' }, body: '{"description":"changed"}' }),
   fetch('http://127.0.0.1:' + location.port + '/').then(() => 'let out', () => 'kept in')]).then(([project, { status }, outside]) => {
-  const business = new URLSearchParams(location.search).get('business')
-  document.title = [location.pathname.split('/')[2], project.name, project.ownedSameTeam, status, outside, window.name, business].join(' ')
+  document.title = [location.pathname.split('/')[2], project.name, project.ownedSameTeam, status, outside, window.name].join(' ')
   window.status = '1'
 })
 </script>`
@@ -38,7 +37,7 @@ test('a document is printed as its reader sees it, by a page that can only read'
   const own = { Authorization: `Bearer ${token}` }
   const preview = await get('preview', id, own)
   expect(preview.headers.get('x-filename')).toBe(`Estimate ${name}.pdf`)
-  expect(await titleOf(preview)).toBe(`estimate-preview ${name} true 404 kept in pdf 1`)
+  expect(await titleOf(preview)).toBe(`estimate-preview ${name} true 404 kept in pdf`)
   expect((await ann.ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Draft, isFrozen: false })
 
   // Each page that is opened takes a token to read.
@@ -54,6 +53,12 @@ test('a document is printed as its reader sees it, by a page that can only read'
   await ann.ask(`PUT project/${id}?modified=customType`, { customType: 'Deck' })
   await Promise.all([old, again()])
   expect(opened()).toBe(before + 3)
+
+  // Another tab has gone on to the next business.
+  const { data: next } = await ann.ask('PUT showroomsettings?createNew=true', { name: 'Next door' })
+  await ann.ask(`POST userbusiness?activateBusinessId=${next.id}`)
+  expect(await titleOf(await get('preview', id, { ...own, business: '1' }))).toContain(`${name} true`)
+  await ann.ask('POST userbusiness?activateBusinessId=1')
 
   expect((await get('print', id, own)).status).toBe(200)
   const { data: printed } = await ann.ask(`GET project/${id}`)

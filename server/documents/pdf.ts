@@ -45,11 +45,9 @@ export function pdf(house: House) {
   function sheetOf({ caller, language, request, query }: Ask, project: StoredDocument) {
     const { country } = businessOf(db, project.id) ?? userInfo(db, project.userId)
     const root = getBaseUrls(project)?.at(-1) ?? 'estimate-preview'
-    // The page reads in the business of whoever asked, which may be another one than in their newest tab.
-    const page = `/${root}/${query.projectId}?${new URLSearchParams({ silent: 'true', ...caller && { business: String(caller.workspace) } })}`
     return {
-      address: `http://localhost:${request.socket.localPort}${inLanguage(language, page)}`,
-      reader: caller?.user,
+      address: `http://localhost:${request.socket.localPort}${inLanguage(language, `/${root}/${query.projectId}?silent=true`)}`,
+      reader: caller && { user: caller.user, business: caller.workspace },
       locale: language, timeZone: timeZoneOf(db, project.userId),
       format: /^(us|ca|united states)/i.test(country ?? 'us') ? 'Letter' as const : 'A4' as const,
       isLong: documents.lines.size(project.id) > 500,
