@@ -37,7 +37,7 @@ export const agendaRecord = record({
 interface Told {
   owner?: string | null
   assigneeName?: string | null
-  /** The members of the assigned team. */
+  /** The members of the assigned team; the owners, when whoever should come has left. */
   assignees?: (number | string)[]
   color?: string | null
   clientName?: string | null

@@ -23,14 +23,12 @@ export function buildLanes<T extends Entry>(entries: T[]) {
   return lanes
 }
 
-export type Given = Pick<AgendaItem, 'assigneeGroupId' | 'assignees' | 'userId'> & { assignee?: number | string | null }
+export type Given = Pick<AgendaItem, 'assignees' | 'userId'> & { assignee?: number | string | null }
 const same = (one: unknown, other: unknown) => String(one) === String(other)
 
 /** The entries of a member's lane: those given to them or one of their teams, else their own. A lane without a member has all. */
 export function entriesOf<T extends Given>(items: T[], { userId: id }: Pick<AgendaUser, 'userId'> = {}) {
-  return items.filter(({ assignee, assigneeGroupId, assignees, userId }) => {
-    if (!id) return true
-    if (assigneeGroupId) return !!assignees?.some((member) => same(member, id))
-    return same(assignee || userId, id)
-  })
+  if (!id) return items
+  return items.filter(({ assignee, assignees, userId }) =>
+    (assignees?.length ? assignees.some((member) => same(member, id)) : same(assignee || userId, id)))
 }

@@ -10,7 +10,7 @@ export const hasPlace = <T extends Stop>(item: T): item is T & Position => !!ite
 /** The ways of a day: of each member the places in their order, and what lies between two. A place that nobody knows breaks a way. */
 export function buildRoutes<T extends Stop>(items: T[], users: Pick<AgendaUser, 'userId'>[]) {
   return users.map((user) => {
-    const way = entriesOf(items, user)
+    const way = [...entriesOf(items, user)]
       .sort((a, b) => new Date(a.startDate!).getTime() - new Date(b.startDate!).getTime())
     const legs = way.flatMap((to, index) => {
       const from = way[index - 1]

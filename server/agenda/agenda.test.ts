@@ -182,7 +182,7 @@ test('an outside calendar reads the appointments as long as their owner lets it'
 })
 
 test('what a team of three is given stands with each of them, and clients take its time when all are free', async () => {
-  const { ask, owner, person, employ, plan, client, items } = await contractor()
+  const { ask, db, owner, person, employ, plan, client, items } = await contractor()
   const [bob, cleo] = [await person('bob@example.com'), await person('cleo@example.com')]
   for (const worker of [bob, cleo]) employ(worker, owner)
   const people = [owner, bob, cleo].map(({ info }) => info.userId)
@@ -217,4 +217,7 @@ test('what a team of three is given stands with each of them, and clients take i
 
   const { data: { iCalendarShareId } } = await bob.ask('PUT user', { iCalendarEnabled: true })
   expect((await ask(`GET /calendar/${iCalendarShareId}`)).data).toMatch(/^(?![^]*Paint)[^]*Roof[^]*Gutter/)
+
+  db.run(sql`update colleague set suspended = 1 where user = ${people[2]}`)
+  expect(await titles({ impersonateUserId: people[0] })).toEqual(['Roof', 'Paint'])
 })

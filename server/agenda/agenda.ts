@@ -6,7 +6,7 @@ import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { writtenFor } from '../core/members'
+import { isOwner, membersIn, writtenFor } from '../core/members'
 import { check } from '../core/refusal'
 import { given, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
@@ -46,11 +46,15 @@ export function agenda({ route, db, agenda, attention }: House) {
     const { impersonateUserId: member, impersonateGroupId: team } = whose
     const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
     const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : agenda.isPlanned
+    const { workspace } = ask.caller
+    const shown = shownMembers(db, ask.caller, whose)
     // The lane of each member of a team holds all that they do, also what another team was given.
-    const isShared = team ? sql`assigneeGroupId in (
-      select team from teammate where user in (select value from json_each(${shownMembers(db, ask.caller, whose)})))` : sql`0`
+    const isShared = team ? sql`assigneeGroupId in (select team from teammate where user in (select value from json_each(${shown})))` : sql`0`
+    // Whom somebody would still have visited who has left is the owners' business.
+    const isLeft = shown.some((user) => isOwner(db, workspace, user)) ? sql`(assigneeGroupId is null and endDate > ${new Date()}
+      and ifnull(cast(assignee as integer), user) not in (select value from json_each(${membersIn(db, workspace)})))` : sql`0`
     const { items } = agenda.list(ask, {
-      where: sql`${inRange} and (${workOf({ member, team }, given)} or ${isShared}) and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
+      where: sql`${inRange} and (${workOf({ member, team }, given)} or ${isShared} or ${isLeft}) and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })

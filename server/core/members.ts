@@ -41,6 +41,10 @@ export const isOwner = (db: Database, workspace: number, user: number) => has(db
 export const isTeam = (db: Database, workspace: number, team: unknown) =>
   !!db.get(sql`select 1 from team where workspace = ${workspace} and id = ${team}`)
 
+/** Who works in a business now. */
+export const membersIn = (db: Database, workspace: number) =>
+  db.all<{ user: number }>(sql`select user from member where workspace = ${workspace}`).map(({ user }) => user)
+
 /** All owners of a business, the one who has been there longest first: in their name the business itself acts. */
 export const ownersOf = (db: Database, workspace: number) =>
   db.all<{ user: number }>(sql`select user from member where workspace = ${workspace} and role = ${TeamRole.Owner} order by id`)
