@@ -39,7 +39,7 @@ const isBesideFirst = importsOf(besideFirst)
 /** That, and rooms that open without what only documents need. */
 const isInLightRoom = importsOf([
   ...besideFirst,
-  'client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue', 'reports/ReportsScreen.vue',
+  'client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue', 'reports/ReportsScreen.vue', 'settings/SettingsScreen.vue',
 ])
 
 /** What clients open from a mail: a few files in place of thirty. Its parts that other rooms need, too, are one by themselves. */
@@ -67,6 +67,9 @@ export default defineConfig({
       input: pages,
       checks: { bundlerTimings: false, pluginTimings: false },
       output: {
+        // The frame names all files that any screen needs: their own names would take two kilobytes of the first screen.
+        chunkFileNames: 'assets/[hash:7].js',
+        assetFileNames: ({ names }) => (names.some((name) => name.endsWith('.css')) ? 'assets/[hash:7][extname]' : 'assets/[name]-[hash][extname]'),
         codeSplitting: {
           groups: [
             { debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null), priority: 3 },

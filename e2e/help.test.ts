@@ -67,8 +67,8 @@ test('a bubble that was closed stays away, and leads to the payments while the b
   await page.waitForURL(/settings\/payment/)
   // Another window has linked an account meanwhile.
   await ask('PUT', 'showroomsettings', { name: 'Roy', merchantId: 'R0Y' })
-  await page.goto('/settings')
-  await page.waitForLoadState('networkidle')
+  await Promise.all([page.waitForResponse(/showroomsettings/), page.goto('/settings/payment')])
+  await page.waitForFunction(() => localStorage.getItem('ls.help-bubble-cc-payment-enabled'))
   await page.goto('/invoices')
   await bubble.waitFor()
   expect(await page.getByRole('button', { name: 'Enable Credit Card Payments' }).count()).toBe(0)

@@ -46,7 +46,7 @@ export function build() {
   console.log('Building the application...')
   try {
     // In a process of its own: when memory runs out, it ends alone.
-    execFileSync(process.execPath, ['tools/parts.js', next], { stdio: 'inherit' })
+    execFileSync(process.execPath, ['tools/parts.js', next], { stdio: 'inherit', env: { ...process.env, NODE_ENV: 'production' } })
     keepScripts()
     for (const part of ['app', 'server']) {
       rmSync(`build/${part}`, { recursive: true, force: true })

@@ -30,7 +30,7 @@ export function pages(app: FastifyInstance, folder: string) {
       'Content-Type': file.type,
       'ETag': file.tag,
       // What the build has named by its content stays, without a connection too; everything else is asked for again.
-      'Cache-Control': /^\/assets\/(.+-[\w-]{8}\.(js|css)|icons-.{8}\.svg)$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
+      'Cache-Control': /^\/assets\/([^/]+\.(js|css)|icons-.{8}\.svg)$/.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache',
       'Vary': 'Accept-Encoding',
       'X-Content-Type-Options': 'nosniff',
     })
