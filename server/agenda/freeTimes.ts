@@ -14,11 +14,12 @@ type Item = NonNullable<ReturnType<House['agenda']['get']>>
 const bookable = 14
 const quarter = 15 * 60_000
 
-/** Who comes to an appointment: whoever has it, of a team everybody; before there is one, whoever offers it. */
-export function visitorsOf({ db }: House, { workspace, user }: { workspace: number, user: number }, item?: Item): Visitors {
+/** Who comes to an appointment: whoever has it, of a team everybody; whoever offers it while there is none, or when they have left. */
+function visitorsOf({ db }: House, { workspace, user }: { workspace: number, user: number }, item?: Item): Visitors {
   const team = teamsNamed(db, [item?.assigneeGroupId]).get(item?.assigneeGroupId ?? 0)
-  const users = team?.members.filter((member) => isMember(db, workspace, member))
-  return { workspace, users: users?.length ? users : [Number(item?.assignee ?? item?.userId ?? user)] }
+  const visitors = team?.members ?? [Number(item?.assignee ?? item?.userId ?? user)]
+  const users = visitors.filter((member) => isMember(db, workspace, member))
+  return { workspace, users: users.length ? users : [user] }
 }
 
 /** When all of them are free within the opening hours, with some time around each appointment for the way there. */
