@@ -6,14 +6,13 @@ import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { isOwner, membersIn, writtenFor } from '../core/members'
+import { writtenFor } from '../core/members'
 import { check } from '../core/refusal'
-import { given, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
 import { colleaguesIn, membersOf } from '../team/colleagues'
-import { shownMembers, type Shown } from './shownMembers'
+import { calendarOf, shownMembers, type Shown } from './shownMembers'
 
 const wish = v.object({
   startDate: moment, endDate: moment, projectId: optionalNumber, clientId: optionalNumber, impersonateUserId: optionalNumber,
@@ -43,18 +42,12 @@ export function agenda({ route, db, agenda, attention }: House) {
   route('GET agenda', 'agenda', (ask): AgendaAnswer => {
     const { query } = ask
     const { startDate, endDate, projectId, clientId, ...whose } = check(wish, withoutEmpty(query))
-    const { impersonateUserId: member, impersonateGroupId: team } = whose
     const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
     const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : agenda.isPlanned
-    const { workspace } = ask.caller
-    const shown = shownMembers(db, ask.caller, whose)
-    // The lane of each member of a team holds all that they do, also what another team was given.
-    const isShared = team ? sql`assigneeGroupId in (select team from teammate where user in (select value from json_each(${shown})))` : sql`0`
-    // Whom somebody would still have visited who has left is the owners' business.
-    const isLeft = shown.some((user) => isOwner(db, workspace, user)) ? sql`(assigneeGroupId is null and endDate > ${new Date()}
-      and ifnull(cast(assignee as integer), user) not in (select value from json_each(${membersIn(db, workspace)})))` : sql`0`
+    const { impersonateUserId: member, impersonateGroupId: team } = whose
+    const isShown = member || team ? calendarOf(db, ask.caller.workspace, shownMembers(db, ask.caller, whose)) : sql`1`
     const { items } = agenda.list(ask, {
-      where: sql`${inRange} and (${workOf({ member, team }, given)} or ${isShared} or ${isLeft}) and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
+      where: sql`${inRange} and ${isShown} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
         and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
       order: sql`startDate`,
     })
@@ -73,7 +66,7 @@ export function agenda({ route, db, agenda, attention }: House) {
     const { items } = agenda.list(ask, {
       // Those of colleagues would push one's own out of sight.
       where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace} and ${agenda.isPlanned}
-        and ${workOf({ member: ask.caller.user }, given)}`,
+        and ${calendarOf(db, ask.caller.workspace, [ask.caller.user])}`,
       order: sql`startDate`, take: mostInFocus,
     })
     return (items as AgendaItem[]).map(({ id, title, clientName, clientId, propertyId, projectId, bindToProject, ...item }) => ({

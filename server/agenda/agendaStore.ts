@@ -113,9 +113,10 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
     return items.map(({ userId, assignee, assigneeGroupId, clientId, propertyId }) => {
       const team = teams.get(assigneeGroupId!)
       const whose = Number(assignee ?? (userId as number))
+      const isLeft = staff && !(team?.members ?? [whose]).some((user) => staff.includes(user))
       return {
         owner: people.get(userId), assigneeName: team?.name ?? people.get(whose),
-        assignees: team?.members ?? (staff && !staff.includes(whose) ? ownersOf(db, caller.workspace) : undefined),
+        assignees: isLeft ? ownersOf(db, caller.workspace) : team?.members,
         ...places.get((propertyId ?? clientId)!),
       }
     })

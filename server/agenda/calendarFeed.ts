@@ -6,8 +6,8 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { profileOf, userName } from '../core/members'
 import { notFound } from '../core/refusal'
-import { given, workOf } from '../core/rights'
 import { senderName } from '../share/share'
+import { calendarOf } from './shownMembers'
 
 const daysBack = 31
 const addressFields = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode'] as const
@@ -30,7 +30,7 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
     const name = places.length === 1 ? senderName(db, places[0]) : userName(db, reader!.id)
     const calendar = ical({ name: name || 'Bildora', method: ICalCalendarMethod.PUBLISH })
     for (const { user: member, workspace, rights } of places) {
-      const items = agenda.find(sql`workspace = ${workspace} and ${workOf({ member }, given)} and ${agenda.isPlanned}
+      const items = agenda.find(sql`workspace = ${workspace} and ${calendarOf(db, workspace, [member])} and ${agenda.isPlanned}
         and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
       for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
         const visited = clients.get(clientId)

@@ -4,8 +4,8 @@ import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { isMember, profileOf, teamsNamed } from '../core/members'
-import { given, workOf } from '../core/rights'
 import { businessZone, closedSpans, openSpans } from './openHours'
+import { calendarOf } from './shownMembers'
 
 interface Visitors { workspace: number, users: number[] }
 type Item = NonNullable<ReturnType<House['agenda']['get']>>
@@ -25,8 +25,8 @@ function visitorsOf({ db }: House, { workspace, user }: { workspace: number, use
 /** When all of them are free within the opening hours, with some time around each appointment for the way there. */
 export function freeSpans({ db, agenda }: House, { workspace, users }: Visitors, range: Span, { except = 0, aroundSec = 0 } = {}) {
   const around = aroundSec * 1000
-  const busy = users.flatMap((member) => agenda.find(sql`workspace = ${workspace} and ${workOf({ member }, given)} and id <> ${except}
-    and ${agenda.takesPlace} and endDate > ${new Date(range.start - around)} and startDate < ${new Date(range.end + around)}`))
+  const busy = agenda.find(sql`workspace = ${workspace} and ${calendarOf(db, workspace, users)} and id <> ${except} and ${agenda.takesPlace}
+    and endDate > ${new Date(range.start - around)} and startDate < ${new Date(range.end + around)}`)
     .map(({ startDate, endDate }): Span => ({ start: Date.parse(startDate!) - around, end: Date.parse(endDate!) + around }))
   const away = users.flatMap((member) => closedSpans(db, workspace, member, range.start))
   return withoutSpans(joinSpans(openSpans(db, workspace, range)), [...busy, ...away])
