@@ -10,6 +10,7 @@ import { savedRecord } from '../core/records/savedRecord'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { res, type TextKey } from '../core/texts/texts'
 import { userService } from '../core/user/userService'
+import { pick } from './pageLoad'
 
 export type AccountKind = 'stripe' | 'paypal'
 
@@ -21,9 +22,6 @@ const links: Record<AccountKind, { question: TextKey, empty: Partial<OwnBusiness
     empty: { payPalPaymentAllowed: false, merchantEmail: null, merchantId: null, merchantPhone: null },
   },
 }
-
-const pick = <T extends object>(record: T, fields: string[]) =>
-  Object.fromEntries(Object.entries(record).filter(([field]) => fields.includes(field))) as Partial<T>
 
 /** How clients pay a business online: its accounts, and how cards pay its estimates and invoices. */
 export function paymentAccountController(back: () => void) {
