@@ -20,8 +20,9 @@ function textOf(bytes) {
   }
 }
 
-/** An inch mark stands in the middle of a cell: 12" board */
-const usual = { relax_quotes: true, relax_column_count: true }
+/** An inch mark stands in the middle of a cell: 12" board. What never ends a line is no list, and takes minutes to read. */
+const usual = { relax_quotes: true, relax_column_count: true, max_record_size: 250_000 }
+const mostColumns = 1000
 
 /** The sign that parts the first lines into the same number of cells. */
 function separatorOf(text) {
@@ -43,11 +44,14 @@ function read({ path, most }) {
   const text = textOf(bytes)
   if (!text.trim() || /[\0-\x08\x0e-\x1f]/.test(text)) throw new Fault('noList')
   const delimiter = separatorOf(text)
+  let lines
   try {
-    return { bytes, delimiter, lines: parse(text, { ...usual, delimiter, to: most }).map((line) => line.map(cellOf)) }
+    lines = parse(text, { ...usual, delimiter, to: most })
   } catch (failure) {
-    throw new Fault('quote', { line: failure.records + 1 })
+    throw new Fault(text.includes('"') ? 'quote' : 'noList', { line: failure.records + 1 })
   }
+  if (lines.some(({ length }) => length > mostColumns)) throw new Fault('noList')
+  return { bytes, delimiter, lines: lines.map((line) => line.map(cellOf)) }
 }
 
 const isJson = (text) => {

@@ -122,6 +122,9 @@ test('nothing is imported when a line can’t be read, and the first one is name
   for (const [file, types, reason] of cases) {
     expect(await bring(file, 'productlist', types)).toMatchObject({ status: 400, data: { errorMsg: `${reason} Nothing was imported.` } })
   }
+  for (const endless of ['x'.repeat(300_000), 'a,'.repeat(2000)]) {
+    expect(await bring(endless, 'productlist', [Name])).toMatchObject({ status: 400, data: { errorMsg: expect.stringMatching(/^This is no CSV file/) } })
+  }
   expect(await items()).toEqual([])
 })
 

@@ -26,7 +26,8 @@ export function imports(house: House) {
   db.run(sql`create index if not exists client_parent on client (parentClientId) where parentClientId is not null`)
   db.run(sql`create index if not exists comment_client on comment (clientId) where clientId is not null`)
   const records = importedRecords(house)
-  const oneEach = fewAtOnce(2)
+  const [oneEach, looks] = [fewAtOnce(2), fewAtOnce(2)]
+  const firstLinesOf = ({ who, language }: MemberAsk, path: string) => looks(who, () => firstLines(path, language))
 
   uploads.heldBy('productlist', {
     find({ caller }, _record, upload) {
@@ -34,9 +35,9 @@ export function imports(house: House) {
       if (!(isEditable(items) || isEditable(clients)) || (upload && upload.user !== caller.user)) throw forbidden()
       return {}
     },
-    async describe({ language, query }, path) {
-      const lines = await firstLines(path, language)
-      return query.preview ? { type: 'productlist', lines } : {}
+    async describe(ask, path) {
+      const lines = await firstLinesOf(ask, path)
+      return ask.query.preview ? { type: 'productlist', lines } : {}
     },
   })
 
@@ -55,7 +56,7 @@ export function imports(house: House) {
   route('GET import/:id', 'user', async (ask): Promise<ImportPreview> => {
     const { id, path } = fileOf(ask)
     const layout = db.get<{ layout: string }>(sql`select layout from importlayout where upload = ${id}`)
-    return { id, type: 'productlist', ...layout && { import: JSON.parse(layout.layout) }, lines: await firstLines(path, ask.language) }
+    return { id, type: 'productlist', ...layout && { import: JSON.parse(layout.layout) }, lines: await firstLinesOf(ask, path) }
   })
 
   route('POST import/:id', 'user', async (ask) => {

@@ -1,7 +1,8 @@
+import * as v from 'valibot'
 import { portfolioItem, type PortfolioItem, type PortfolioType, type Showroom } from '../../model/business'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { forbidden, notFound } from '../core/refusal'
+import { check, forbidden, notFound } from '../core/refusal'
 import { resource } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 
@@ -28,7 +29,7 @@ export function portfolios(house: House) {
 
   route('POST portfolio', 'owner', (ask) => withImages(entries.create(ask, ask.body)))
   route('PUT portfolio', 'owner', (ask) => {
-    const { id, name, number } = ask.body as PortfolioItem
+    const { id, name, number } = check(v.partial(portfolioItem), ask.body)
     return withImages(entries.change(ask, id, { name, number }))
   })
   route('DELETE portfolio/:id', 'owner', (ask: MemberAsk) => entries.remove(ask, ask.params.id))

@@ -108,7 +108,7 @@ export function team(house: House) {
   }
 
   function change(ask: MemberAsk, old: Colleague, part: Partial<TeamMember>) {
-    const { role = old.role, suspended = !!old.suspended, deleted = !!old.deleted } = part
+    const [role, suspended, deleted] = [part.role ?? old.role, part.suspended ?? !!old.suspended, part.deleted ?? !!old.deleted]
     if (role === TeamRole.Client) throw new Refusal(400, 'invalid', 'role')
     if (role !== TeamRole.Owner || suspended || deleted) refuseLastOwner(ask, old)
     const fields = Object.fromEntries(kept.filter((field) => field in part).map((field) => [field, part[field]]))
