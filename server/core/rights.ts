@@ -31,7 +31,7 @@ export function startRights(role: TeamRole): Rights {
 export function withRights(role: TeamRole, stored: UserProfile): UserProfile {
   const isOwner = role === TeamRole.Owner
   const chosen = Object.fromEntries(Object.entries(stored).filter(([, value]) => value !== null && value !== undefined)) as UserProfile
-  const profile = { ...startRights(role), ...chosen }
+  const profile = { dashboard: UserOnly, defaultAppointmentDurationSec: 3600, ...startRights(role), ...chosen }
   return {
     ...profile, jobsPrices: isVisible(profile.invoices) ? UserOnly : Hidden,
     canInvite: isOwner || role === TeamRole.Admin, canEditWorklogRate: isOwner, canEditMileageRate: isOwner,
