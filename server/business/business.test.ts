@@ -43,9 +43,9 @@ test('the home screen gets its tiles, and the attention list what the rooms have
   })
   const { dashboard, ...rest } = (await ask('GET homecontent?ver=1.702&lang=fr&platform=web')).data
   expect(rest).toEqual({ partial: false })
-  expect(dashboard.rows.map((row: { type: string }) => row.type)).toEqual(['focus', 'quick-actions', 'search', 'promotions'])
-  expect((await ask('GET homecontent?trade=hvac,painter')).data.dashboard.rows[3].items).toMatchObject([{ action: 'find-near-you', options: { industryIds: '3,8' } }])
-  expect((await ask('GET dashboard?skip=4')).data).toEqual({ dashboard: { rows: [] }, partial: false })
+  expect(dashboard.rows.map((row: { type: string }) => row.type)).toEqual(['focus', 'quick-actions', 'search', 'sel-location', 'promotions'])
+  expect((await ask('GET homecontent?trade=hvac,painter')).data.dashboard.rows.at(-1).items).toMatchObject([{ action: 'find-near-you', options: { industryIds: '3,8' } }])
+  expect((await ask('GET dashboard?skip=5')).data).toEqual({ dashboard: { rows: [] }, partial: false })
 
   const ann = await person('ann@example.com')
   expect((await ann.ask('GET focus')).data.items.map((item: { focusType: string }) => item.focusType)).toEqual(['a', 'b'])

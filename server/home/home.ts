@@ -14,8 +14,8 @@ export function home(house: House) {
     const templates = templateRows(house, ask, 'quaform,!public')
     return [
       ...defaultRows, { type: 'search' },
-      // Whoever has no business may be looking for one.
-      ...businessIn(db, ask.caller?.workspace ?? null) ? [] : [{ type: 'promotions', items: [findNearYou(ask)] }],
+      // Whoever has no business may be looking for one nearby.
+      ...businessIn(db, ask.caller?.workspace ?? null) ? [] : [{ type: 'sel-location' }, { type: 'promotions', items: [findNearYou(ask)] }],
       // The choice of trades says which templates come first.
       ...templates, ...templates.length ? [{ type: 'service-picker' }] : [],
     ]

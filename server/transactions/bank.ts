@@ -1,12 +1,14 @@
 import * as v from 'valibot'
-import { TeamRole } from '../../model/accessRights'
+import { isVisible, TeamRole } from '../../model/accessRights'
 import { toAmount } from '../../model/cents'
+import { FocusPriority } from '../../model/focus'
 import { BankSyncMode, type BankSyncStatus } from '../../model/transactions'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { ownersOf, roleOf } from '../core/members'
 import { check, forbidden } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
+import { say } from '../core/texts'
 import { DocumentEvent } from '../history/eventLog'
 import { bankProvider, type BankTransaction } from './bankProvider'
 
@@ -58,7 +60,7 @@ export function bankEntries({ db, money: { accounts, expenses } }: House) {
 
 /** Fetches what a linked bank has booked: on request, and every day where the business wants that. */
 export function bank(house: House) {
-  const { route, db, settings, closing } = house
+  const { route, db, settings, closing, attention } = house
   db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
   // What came from a bank once doesn't come again, also when it was deleted here. Accounts name the one that was made for them.
   db.run(sql`create table if not exists fromBank (
@@ -94,6 +96,20 @@ export function bank(house: House) {
   })
 
   if (!settings.demoBank) return
+
+  /** What should have come every day and doesn't: often the bank wants its user to sign in again. */
+  attention.push((ask) => {
+    const { caller: { workspace, rights }, language } = ask
+    if (!isVisible(rights.accounts) || !mayLink(ask)) return []
+    const silent = db.get<{ syncedOn: string }>(sql`
+      select syncedOn from bank join workspace on workspace.id = bank.workspace
+      where bank.workspace = ${workspace} and business ->> 'autoSyncBankingTransactions' and syncedOn < ${new Date(Date.now() - 2 * day)}`)
+    return silent ? [{
+      focusType: 'settings-banking', id: workspace, priority: FocusPriority.SettingOnError, status: 1, img: 'settings', date: silent.syncedOn,
+      title: say(language, 'banking'), msg: say(language, 'bankSilent'),
+    }] : []
+  })
+
   const timer = setInterval(() => syncDaily(), day / 24)
   closing.push(() => clearInterval(timer))
 }

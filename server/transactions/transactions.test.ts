@@ -91,7 +91,8 @@ test('an income that names a document pays it once it has an amount, and follows
 
 test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
   let entries!: ReturnType<typeof bankEntries>
-  const { owner, rows, person, employ } = await business({ demoBank: true, rooms: [(house: House) => { entries = bankEntries(house) }] })
+  const rooms = [(house: House) => { entries = bankEntries(house) }]
+  const { db, owner, rows, person, employ } = await business({ demoBank: true, rooms })
   const sync = async (mode: number, who = owner) => (await who.ask(`GET synctransactions?syncmode=${mode}`)).data
   expect(await sync(1)).toMatchObject({ linked: false, linkToken: expect.any(String) })
   expect((await owner.ask('POST synctransactions', { publicToken: 'made up' })).status).toBe(400)
@@ -118,6 +119,12 @@ test('what a bank has booked comes once, to be confirmed, and only for the owner
   await entries.syncDaily(later(0.5))
   await entries.syncDaily(later(2))
   expect(await rows('transactions', { take: 50 })).toHaveLength(15)
+
+  const wantsLook = async () => (await owner.ask('GET focus')).data.items.map(({ focusType }: { focusType: string }) => focusType)
+  db.run(sql`update bank set syncedOn = ${later(-3)}`)
+  expect(await wantsLook()).toEqual(['settings-banking'])
+  await sync(1)
+  expect(await wantsLook()).toEqual([])
 
   const helper = await person('bob@example.com')
   employ(helper, owner)
