@@ -1,10 +1,10 @@
 import { getActiveControl } from './core/device/activeControl'
 import { analyticsService } from './core/device/analytics'
 import { authPersistence } from './core/device/authPersistence'
-import { showError } from './core/dialogs/errors'
+import { showError, showErrorMsg } from './core/dialogs/errors'
 import { broadcast, on } from './core/events'
 import { nativeBridge } from './core/device/nativeBridge'
-import { navigateTo } from './core/navigation/navigation'
+import { leaveRecord, navigateTo } from './core/navigation/navigation'
 import { freshUser } from './core/pageState'
 import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from './core/user/profile'
 import { hasScreen, router } from './core/navigation/router'
@@ -47,8 +47,10 @@ export function answerEvents() {
   on('forbidden', async (refusal) => {
     await loadUserProfile()
     if (!refusal?.businessLeft) return
+    await leaveRecord()
     broadcast('refresh')
-    navigateTo('/home')
+    // Also when the page asked for something by itself.
+    showErrorMsg(refusal.errorMsg ?? '')
   })
   on('toggle-calc', () => broadcast('show-calculator', { active: getActiveControl() }))
   on('return-url', returnToCaller)

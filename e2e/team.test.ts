@@ -60,4 +60,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Suspend')
   await press('Suspend')
   await page.getByText('Suspended').waitFor()
+  await theirs.reload()
+  await theirs.getByText('You no longer work in this business.').waitFor()
+  expect(new URL(theirs.url()).pathname).toBe('/')
 })

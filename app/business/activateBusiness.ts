@@ -3,8 +3,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { workIn } from '../core/http/pageBusiness'
-import { navigateTo } from '../core/navigation/navigation'
-import { router } from '../core/navigation/router'
+import { leaveRecord } from '../core/navigation/navigation'
 import { freshUser } from '../core/pageState'
 import { res } from '../core/texts/texts'
 import { readUserProfile } from '../core/user/profile'
@@ -22,9 +21,7 @@ export async function goOnIn(id?: number) {
   workIn(id)
   await underWait(readUserProfile)
   freshUser()
-  const { params } = router.currentRoute.value
-  const showsRecord = Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)
-  if (showsRecord) navigateTo('/', {})
+  await leaveRecord()
   broadcast('refresh')
   broadcast('refresh-focused')
 }

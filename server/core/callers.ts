@@ -107,7 +107,7 @@ function load(db: Database, user: number, business?: number): Caller {
     from user join member on member.user = user.id and member.workspace = ifnull(${business}, user.workspace) where user.id = ${user}`)
   if (!row) {
     // The page goes on in a business to which its user belongs.
-    if (business) throw new Refusal(403, 'forbidden', undefined, { code: 'user_access_forbidden', businessLeft: true })
+    if (business) throw new Refusal(403, 'formerMember', undefined, { code: 'user_access_forbidden', businessLeft: true })
     goHome(db, user)
     return load(db, user)
   }

@@ -54,7 +54,7 @@ declare module '../events' {
     'confirm': ConfirmRequest
     'confirm-delete': DeleteRequest
     'simple-input': InputRequest
-    'forbidden': { businessLeft?: boolean } | undefined
+    'forbidden': { businessLeft?: boolean, errorMsg?: string } | undefined
   }
 }
 

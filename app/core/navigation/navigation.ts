@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { nextTick, shallowRef } from 'vue'
 import type { LocationQuery, LocationQueryRaw } from 'vue-router'
 import { broadcast } from '../events'
 import { keepingScreen, router, screen } from './router'
@@ -74,6 +74,14 @@ export function navigateBack(fallback?: string) {
 /** One step back in the history. */
 export const back = () => router.back()
 export const backHome = () => navigateTo('/')
+
+/** Home from a record that is unknown from now on; done when its screen has gone, before anything is read anew. */
+export async function leaveRecord() {
+  const { params } = router.currentRoute.value
+  if (!Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)) return
+  await router.push('/')
+  await nextTick()
+}
 
 /** Changes the path and keeps the running screen. */
 export function updateUrl(path: string) {
