@@ -60,6 +60,8 @@ export function business({ route, db, takenOver, settings: house }: House) {
     // The first business takes what its owner has done before it had a name.
     const isFirst = caller.isOwner && !read(caller.workspace, 'business')
     const isNew = query.createNew === 'true' && !isFirst
+    // Only an account can work in a second one, and finds it again.
+    if (isNew && !caller.signedIn) throw new Refusal(401, 'signInAgain')
     const known = query.createNew === 'true' ? caller.workspace : id ?? caller.workspace
     if (!isNew && !isOwner(db, known, caller.user)) throw forbidden()
     const name = change.name ?? (isNew ? undefined : read<BusinessSettings>(known, 'business')?.name)

@@ -89,4 +89,8 @@ test('the members of a business share one channel about a client; each reads at 
   await bob.ask(`DELETE conversations/${channelId}`)
   expect([await conversations(bob.ask), (await bob.ask(`GET chatpoll?channelId=${channelId}`)).status, (await eve.ask(`GET chatpoll?channelId=${channelId}`)).status])
     .toEqual([[], 404, 404])
+  await ann.ask(`DELETE team/${(await ann.ask(`GET team/${cleo.info.userId}`)).data.id}`)
+  await ann.ask('POST chat', { msg: 'Cleo has left.', channelId })
+  expect((await unread(cleo.ask)).map(({ msg }: { msg: string }) => msg)).toEqual(['Roof'])
+  expect((await cleo.ask(`GET chatpoll?channelId=${channelId}`)).status).toBe(404)
 })

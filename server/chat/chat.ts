@@ -84,7 +84,7 @@ export function directThread(house: House, ask: MemberAsk, other: number): Threa
 export function channelThread(house: House, ask: MemberAsk, id: unknown): Thread {
   const { db } = house
   const me = ask.caller.user
-  const listener = db.get<{ channel: number, seen: number }>(sql`select channel, seen from listener where user = ${me} and channel = ${Number(id) || null}`)
+  const listener = db.get<{ channel: number, seen: number }>(sql`select channel, seen from listening where user = ${me} and channel = ${Number(id) || null}`)
   if (!listener) throw notFound()
   const { channel, seen } = listener
   const who = people(house, ask)

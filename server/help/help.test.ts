@@ -34,6 +34,8 @@ test('whoever has an account asks, answers and votes once on each; visitors read
     await bob.ask(`GET answer/${id}`), await bob.ask(`POST answer/${answers[0].shareId}`, { description: 'To an answer' }),
   ]
   expect(refused.map(({ status }) => status)).toEqual([401, 401, 400, 400, 404, 404])
+  const many = await Promise.all(Array.from({ length: 12 }, () => bob.ask('POST question', { name: 'Buy!' })))
+  expect(many.at(-1)!.status).toBe(429)
 })
 
 test('a question opens nothing of its business, which can neither change it nor make one by the way of its documents', async () => {

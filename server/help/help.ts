@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { answerRecord, questionRecord, voteRecord, type QuestionEntry } from '../../model/help'
+import { attempts } from '../core/attempts'
 import { literal, sql } from '../core/database'
 import type { House } from '../core/house'
 import { ownWorkspace, userNames } from '../core/members'
@@ -42,6 +43,7 @@ export function help(house: House) {
     return filter ? { found } : { all: found }
   })
 
+  const posts = attempts()
   /** What stands in the forum under this share id. */
   function post(ask: Ask, ...types: ProjectType[]) {
     const { id, typeId } = documents.read(ask, ask.params.shareId)
@@ -50,6 +52,7 @@ export function help(house: House) {
   }
   /** It is the writer's own, whatever business they work in: it goes with their account. */
   function publish(ask: MemberAsk, typeId: ProjectType, content: object) {
+    posts.count(ask.who, 10)
     const caller = { ...ask.caller, workspace: ownWorkspace(db, ask.caller.user) ?? ask.caller.workspace }
     const { id } = documents.add(caller, { ...content, typeId, status: ProjectStatus.Draft, createdOn: new Date().toISOString() })
     return { id, shareId: documents.share({ ...ask, caller }, id) }

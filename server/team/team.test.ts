@@ -88,7 +88,11 @@ test('with "User" one reaches what one was given, alone or in a team, with the n
 })
 
 test('somebody with two businesses works in each by itself, and deletes one without losing its records', async () => {
-  const { owner, businessId } = await businessHouse()
+  const { owner, businessId, guest } = await businessHouse()
+  const visit = await guest()
+  const statuses = []
+  for (const name of ['One', 'Another']) statuses.push((await visit.ask('PUT showroomsettings?createNew=true', { name })).status)
+  expect(statuses).toEqual([200, 401])
   const { data: second } = await owner.ask('PUT showroomsettings?createNew=true', { name: 'Roy Rentals' })
   const [first, other] = [{ business: String(businessId) }, { business: String(second.id) }]
   expect(second.id).not.toBe(businessId)
