@@ -24,19 +24,19 @@ export interface AddressLocation {
   longitude: number | null
 }
 
-/** A shop where contractors buy. */
+/** A shop where contractors buy, or a business of the directory, which has a page. */
 export interface Store {
   id: number
   name: string
-  /** The chain that it belongs to. */
+  /** The chain that it belongs to, or the business's own number in the directory. */
   bannerId: number
   banner: string
-  addressLine1: string
-  city: string
-  state: string
-  zipCode: string
+  addressLine1?: string
+  city?: string | null
+  state?: string | null
+  zipCode?: string
   latitude: number
   longitude: number
-  logoId?: string
+  logoId?: string | number | null
   showroomId?: number
 }

@@ -34,14 +34,17 @@ export function favourites(house: House) {
 
   route('POST userpreferredstores', 'account', (ask) => {
     const { id, ...picked } = check(v.looseObject({ bannerId: optionalNumber, storeId: optionalNumber }), ask.body)
-    const { bannerId = null, storeId = null } = picked
-    const banner = storeOf(storeId)?.banner ?? chains.find(({ id }) => id === bannerId)?.name
+    const { bannerId = null } = picked
     const business = inDirectory(bannerId)
+    // From the map a business comes as a store.
+    const storeId = business.showroomId ? null : picked.storeId ?? null
+    const banner = storeOf(storeId)?.banner ?? chains.find(({ id }) => id === bannerId)?.name
     // What a business was called that has left the directory is known to those who had it already.
     if (!banner && !business.showroomId) throw new Refusal(400, 'invalid', 'bannerId')
     const { items } = stored.list(ask)
     if (!items.some((item) => (item.bannerId ?? null) === bannerId && (item.storeId ?? null) === storeId)) {
-      stored.create(ask, { banner, ...picked, ...business, position: Math.max(-1, ...items.map((item) => item.position ?? 0)) + 1 })
+      const position = Math.max(-1, ...items.map((item) => item.position ?? 0)) + 1
+      stored.create(ask, { banner, ...picked, ...business, storeId, position })
     }
     return { items: list(ask) }
   })

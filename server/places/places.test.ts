@@ -103,6 +103,12 @@ test('the directory finds businesses and chains by name, trade and distance', as
   expect(await find({ skip: '1', take: '1' })).toMatchObject({ total: 7, items: [{ name: 'Builders\' Yard' }] })
 
   const { bannerId } = (await ann.ask('GET showroom')).data
+  const around = (await ask('GET store?lat0=45.5&lng0=-75&lat1=45.3&lng1=-76')).data as Store[]
+  const [business] = around.filter(({ showroomId }) => showroomId)
+  expect(around.map(({ name }) => name)).toEqual(expect.arrayContaining(['Ann Roy', 'Éva Peinture', 'Hardware Corner Ottawa']))
+  expect(business).toMatchObject({ bannerId, name: 'Ann Roy', showroomId: 1 })
+  expect(business).not.toHaveProperty('addressLine1')
+  await eva.ask('POST userpreferredstores', { ...business, id: undefined, storeId: business.id })
   const { data: { items } } = await eva.ask('POST userpreferredstores', { bannerId, name: 'Somebody else' })
   expect(items).toMatchObject([{ bannerId, banner: 'Ann Roy', showroomId: 1 }])
   await ann.ask('PUT showroomsettings', { name: 'Roy & Sons', published: false })
