@@ -223,7 +223,7 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     hasRate, activate, remove,
     canActivate: () => !!showActivate && !!view.business.id,
     canDelete: () => !!allowDelete && !!view.business.id && !isReadOnly.value,
-    showsIndustries: () => view.edits && !!allowIndustries && !!view.business.id,
+    showsIndustries: () => view.edits && !!allowIndustries && !!view.business.id && (!isReadOnly.value || !!view.own.length),
     chooseIndustries: () => selectIndustries({
       selectedServices: view.own, add: (trade) => changeService(trade, true), drop: (trade) => changeService(trade, false),
     }),
