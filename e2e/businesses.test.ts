@@ -57,6 +57,14 @@ test('a second business is made in the settings and switched to, while another t
   await first.reload()
   await first.getByText('Adaeze Okafor').waitFor()
 
+  // What is typed and not saved is not lost by a switch.
+  await first.goto('/settings/user')
+  await first.getByLabel('First Name').fill('Roy')
+  await first.getByRole('button', { name: 'Roy Painting' }).click()
+  await dialog.getByRole('button', { name: 'Alder Street Rentals' }).click()
+  await dialog.getByRole('button', { name: 'Stay' }).click()
+  expect(await first.getByLabel('First Name').inputValue()).toBe('Roy')
+
   // A link to a member leads into the business that it names.
   const [{ id }] = (await ask('GET', 'userbusinesses')).businesses
   await second.goto(`/clients?business=${id}`)

@@ -4,6 +4,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { workIn } from '../core/http/pageBusiness'
 import { leaveRecord } from '../core/navigation/navigation'
+import { mayLeave } from '../core/navigation/router'
 import { freshUser } from '../core/pageState'
 import { res } from '../core/texts/texts'
 import { readUserProfile } from '../core/user/profile'
@@ -12,6 +13,8 @@ import { profileService } from './profileService'
 
 /** The page goes on in another business, and so does whatever is opened from now on. */
 export async function activateBusinessId(id: number) {
+  // What is typed and not saved belongs to the former one, so its user is asked first.
+  if (!await leaveRecord() || !await mayLeave()) return
   await underWait(() => profileService.selectUserBusiness(id))
   await goOnIn(id)
 }

@@ -75,12 +75,13 @@ export function navigateBack(fallback?: string) {
 export const back = () => router.back()
 export const backHome = () => navigateTo('/')
 
-/** Home from a record that is unknown from now on; done when its screen has gone, before anything is read anew. */
+/** Home from a record that is unknown from now on; done when its screen has gone, before anything is read anew. False: the user stays. */
 export async function leaveRecord() {
   const { params } = router.currentRoute.value
-  if (!Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)) return
-  await router.push('/')
+  if (!Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)) return true
+  const isKept = await router.push('/')
   await nextTick()
+  return !isKept
 }
 
 /** Changes the path and keeps the running screen. */

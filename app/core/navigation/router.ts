@@ -84,18 +84,20 @@ export function beforeLeave(guard: LeaveGuard) {
   onScopeDispose(() => leaveGuards.delete(guard))
 }
 
+/** Whether the running screen lets go: it may ask before something is lost. */
+export async function mayLeave() {
+  for (const guard of leaveGuards) {
+    if (!await guard()) return false
+  }
+  return true
+}
+
 /** Whether a change of address leaves the running screen alone. */
 export const keepsScreen = (to: RouteLocationNormalized, from: RouteLocationNormalized) =>
   keepingScreen.has(to.fullPath)
   || (from.matched.length > 0 && (to.fullPath === from.fullPath || (!!to.meta.keepsQuery && to.path === from.path)))
 
-router.beforeEach(async (to, from) => {
-  if (keepsScreen(to, from)) return true
-  for (const guard of leaveGuards) {
-    if (!await guard()) return false
-  }
-  return true
-})
+router.beforeEach((to, from) => keepsScreen(to, from) || mayLeave())
 
 let endLoading = () => {}
 
