@@ -79,7 +79,7 @@ export function reportsController() {
   const [account, project, client, property] =
     [filters.account, filters.project, filters.client, filters.property].map(({ state }) => state)
 
-  const choice = { assignee: remembered<string>('ReportAssignee', ''), assigneeGroupId: remembered<number>('ReportAssigneeGroup', 0) }
+  const choice = { assignee: remembered<string>('ReportAssignee', ''), assigneeGroupId: remembered<number>('ReportAssigneeGroupId', 0) }
   const members = memberFilter('report', reactive(choice) as Assigned)
 
   const narrowed = (): ReportFilter => ({
