@@ -49,6 +49,10 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   await owner.ask('PUT profilenotif', wish(NotificationTopic.JobDone, NotificationLevel.Email))
   await kim.ask(`PUT project/${job.id}?modified=status`, { status: Done })
   expect(news()).toEqual(['roy mail Job done: Rails'])
+  // Without its invoice it is done as before.
+  const { data: invoice } = await owner.ask(`POST projectfactory?typeId=1&sourceId=${job.id}`)
+  await owner.ask(`DELETE project/${invoice.id}`)
+  expect([news(), (await owner.ask(`GET project/${job.id}`)).data.status]).toEqual([[], Done])
 
   await owner.ask('PUT profilenotif', { unsubscribe: true })
   await kim.ask(`PUT project/${job.id}?modified=status`, { status: InProgress })

@@ -15,7 +15,7 @@ type Known = Project & { id: number, userId: number, dueOn?: string | null }
 type News = [topic: NotificationTopic, text: TextKey] | undefined
 
 const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
-const { Accepted, Declined, Overdue, InProgress, Done, Blocked } = ProjectStatus
+const { Accepted, Declined, Overdue, InProgress, Done, Blocked, Invoiced } = ProjectStatus
 
 /** What a new status tells, by the kind of the document. */
 const steps: { [type in ProjectType]?: { [status in ProjectStatus]?: News } } = {
@@ -61,7 +61,9 @@ export function tellOfDocument(
 /** What a change of a document tells the others: that it was read, answered or done, and who has it now. */
 export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | undefined, next: Known) {
   if (isGiven(old, next)) tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name))
-  const news = old && old.status !== next.status && !isOldNews(next) ? stepOf(ask, next) : undefined
+  // What its deleted invoice leaves behind was done and told before.
+  const isNew = old && old.status !== next.status && old.status !== Invoiced && !isOldNews(next)
+  const news = isNew ? stepOf(ask, next) : undefined
   if (news) tellOfDocument(frame, ask, next, news[0], (language, name) => say(language, news[1], name))
 }
 

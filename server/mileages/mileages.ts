@@ -1,3 +1,4 @@
+import { isVisible } from '../../model/accessRights'
 import { mileageRecord, type MileageTripLink } from '../../model/mileages'
 import { distanceUnit } from '../auth/user'
 import { sql } from '../core/database'
@@ -29,7 +30,8 @@ export function mileages(house: House) {
       const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
       return entries.map(({ userId, invoiceId }) => ({
         owner: people.get(userId), ...states.get(invoiceId!),
-        ...!caller!.rights.canEditMileageRate && userId !== caller!.user && { rate: undefined },
+        // It is what clients pay, too.
+        ...!isVisible(caller!.rights.invoices) && userId !== caller!.user && { rate: undefined },
       }))
     },
   })

@@ -71,6 +71,13 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   expect(await done()).toBe(0)
   expect(await get(`projectreport/${parentProjectId}`)).toMatchObject({ totalEstimatedCost: 504, totalSec: 8 * 3600, statusList: [{ count: 2 }] })
 
+  // Asked for again, it isn't billed twice, unless somebody wants that; the other invoice still bills it when that one goes.
+  const again = { includeProject: true, projectId: roof, excludeInvoiced: true }
+  expect((await ann.ask('POST invoicemaker', again)).status).toBe(400)
+  const { projectId: second } = await post('invoicemaker', { ...again, excludeInvoiced: false })
+  await ann.ask(`DELETE project/${second}`)
+  expect((await get(`project/${roof}`)).status).toBe(ProjectStatus.Invoiced)
+
   // What was paid on it counts in the next one.
   await post(`payment/${projectId}`, { amount: 100, paymentType: 'cash' })
   await ann.ask(`PUT project/${projectId}?modified=status`, { status: ProjectStatus.Canceled })
