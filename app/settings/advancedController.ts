@@ -9,7 +9,7 @@ import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
-import { validateLogin } from '../core/user/signedIn'
+import { stayHere, validateLogin } from '../core/user/signedIn'
 
 /** The phone's permissions, the end of an account, and what helps to find faults. */
 export function advancedController() {
@@ -39,7 +39,7 @@ export function advancedController() {
       denyContacts()
     },
     openOSAppSettings: nativeBridge.openOSAppSettings,
-    deleteAll: () => validateLogin(deleteAllData),
+    deleteAll: () => validateLogin(deleteAllData, stayHere()),
 
     getAdvancedFeatures: () => !!authPersistence.getValue('AdvancedFeatures'),
     enableAdvancedFeatures() {
