@@ -82,6 +82,17 @@ test('numbers are given once; an invoice made from an estimate says so on both',
   expect((await ann.ask('GET invoices')).data.all.items).toMatchObject([{ id: invoice.id, invoice: { dueDays: 30 } }])
 })
 
+test('the history names who was given a job, and the project that it was moved into', async () => {
+  const { ann, create } = await contractor()
+  const { id: parentProjectId } = await create({ typeId: ProjectType.Project, name: 'House' })
+  const { id } = await create({ typeId: ProjectType.WorkJob, name: 'Gutters' })
+  for (const change of [{ assignee: ann.info.userId }, { parentProjectId }, { parentProjectId: null }, { assignee: null }]) {
+    await ann.ask(`PUT project/${id}`, change)
+  }
+  const log = (await ann.ask(`GET eventlog/${id}`)).data.map(({ eventType, value }: { eventType: number, value: string }) => [eventType, value])
+  expect(log).toEqual([[1035, 'ann'], [1065, 'House'], [1064, 'House'], [1026, 'ann']])
+})
+
 test('lists have their tabs, and find documents by their clients', async () => {
   const { ann, create } = await contractor()
   const { data: client } = await ann.ask('POST client', { name: 'Électra Roy', tel1: '(613) 555-0142' })
