@@ -39,8 +39,8 @@ export function showroomController() {
     /** Why there is no page; it may come with the next try. */
     failure: '',
     isMissing: false,
-    /** The text that the owner is writing. */
-    written: undefined as { field: Words, text: string } | undefined,
+    /** The text that the owner is writing, and on which page: another business may be shown meanwhile. */
+    written: undefined as { page: Showroom['id'], field: Words, text: string } | undefined,
     /** This business among the favourites of the user. */
     favorite: undefined as PreferredStore | undefined,
   })
@@ -95,7 +95,7 @@ export function showroomController() {
   const store = (part: Partial<Pick<Showroom, Words | 'published' | 'publishedOnDirectory' | 'logoId'>>) =>
     underWait(() => settingsService.setSettings({ id: view.showroom!.id, ...part })).then(() => { Object.assign(view.showroom!, part) })
 
-  const edit = (field: Words) => { view.written = { field, text: view.showroom![field] ?? '' } }
+  const edit = (field: Words) => { view.written = { page: view.showroom!.id, field, text: view.showroom![field] ?? '' } }
   const saveText = () => store({ [view.written!.field]: view.written!.text }).then(() => { view.written = undefined }, showError)
   askBeforeLeaving(() => !!view.written && view.written.text !== (view.showroom?.[view.written.field] ?? ''))
 
@@ -120,6 +120,7 @@ export function showroomController() {
   return Object.assign(view, {
     load, toggleFavorite, canBeFavorite, edit, saveText, editPortfolio, editServices,
     canEdit: () => !!view.showroom?.canEdit && !isPreview,
+    isWritten: (field: Words) => view.written?.field === field && view.written.page === view.showroom?.id,
     /** Nobody is signed in whose page it could be. */
     isNobodys: () => !isSignedIn() && !pageId(),
     lacksBusiness: () => isSignedIn() && !pageId(),
