@@ -36,7 +36,11 @@ export async function showProfileEdit({ businessId, userId }: Whose) {
 /** Edits what a member wants to be told; answers the settings as they were stored. */
 export async function showProfileNotifEdit({ businessId, userId }: Whose) {
   const settings = await underWait(() => profileService.getProfileNotif(businessId, userId)).catch(showError)
-  return settings && askDialog<NotificationSettings>(EditCopy, {
-    title: res('BD.NOTIFICATIONS'), props: { view: ProfileNotifEdit, record: settings, store: storing(settings, profileService.updateProfileNotif) },
+  if (!settings) return undefined
+  const before = new Map(settings.notifs?.map(({ typeId, notif }) => [typeId, notif]))
+  const update = ({ notifs, ...record }: NotificationSettings) =>
+    profileService.updateProfileNotif({ ...record, notifs: notifs?.filter(({ typeId, notif }) => notif !== before.get(typeId)) })
+  return askDialog<NotificationSettings>(EditCopy, {
+    title: res('BD.NOTIFICATIONS'), props: { view: ProfileNotifEdit, record: settings, store: storing(settings, update) },
   })
 }

@@ -47,6 +47,7 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   // Lee has no part in the job, and may see only their own.
   await lee.ask('PUT profilenotif', { ...settings, notificationLevel: TeamNotificationScope.AllTeamNotifications })
   await owner.ask('PUT profilenotif', wish(NotificationTopic.JobDone, NotificationLevel.Email))
+  await owner.ask('PUT profilenotif', wish(NotificationTopic.JobBlocked, NotificationLevel.None))
   await kim.ask(`PUT project/${job.id}?modified=status`, { status: Done })
   expect(news()).toEqual(['roy mail Job done: Rails'])
   // Without its invoice it is done as before.

@@ -58,7 +58,12 @@ export function notifications({ route, db }: House) {
   route('PUT profilenotif', 'account', (ask) => {
     const { businessId, userId, ...settings } = check(notificationSettings, ask.body)
     const place = subject(ask, { businessId, userId })
-    db.run(sql`insert or replace into notification values (${place.workspace}, ${place.user}, ${merged(storedWishes(db, place), settings)})`)
+    const stored = storedWishes(db, place)
+    const sent = settings.notifs ?? []
+    // Each topic stands by itself: what another page has chosen for the others stays.
+    const others = (JSON.parse(stored) as NotificationSettings).notifs ?? []
+    const notifs = [...sent, ...others.filter(({ typeId }) => !sent.some((wish) => wish.typeId === typeId))]
+    db.run(sql`insert or replace into notification values (${place.workspace}, ${place.user}, ${merged(stored, { ...settings, notifs })})`)
     return wishesOf(db, place)
   })
 }
