@@ -23,6 +23,7 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect(mails()[0]).toContain(`createAccount=kim%40example.com&joinTeam=${key}`)
   expect((await ask(`GET team/${key}`)).data).toEqual({ businessName: 'Roy & Sons', userName: 'roy' })
   expect((await owner.ask(`PUT team/${key}`)).status).toBe(400)
+  expect((await ask(`GET team/${key.slice(0, 30)}`)).data.errorMsg).toMatch('invitation')
 
   const kim = await person('kim.home@example.com')
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(200)

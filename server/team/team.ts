@@ -24,6 +24,9 @@ const sections: Record<string, Section> = {
 const invitedFor = 30 * 24 * 3600_000
 const kept = ['userName', 'email', 'phone', 'color', 'qbEmployeeId', 'clientId', 'defaultRate', 'defaultMileageRate'] as const
 
+/** All else is the id of somebody. What a mail program has cut off from a key is no longer valid, too. */
+const isInvitation = (key: string) => !/^(\d+|default)$/.test(key)
+
 /** The members of a business: who is invited, joins, is suspended and leaves. */
 export function team(house: House) {
   const { route, db, settings } = house
@@ -56,7 +59,7 @@ export function team(house: House) {
 
   route('GET team/:key', 'anyone', ({ caller, params, query }): TeamMember | TeamInvitation => {
     const { key } = params
-    if (key.length > 40) {
+    if (isInvitation(key)) {
       const { workspace, invitedBy } = invitationOf(key)
       return { businessName: businessIn(db, workspace)?.name ?? '', userName: userName(db, invitedBy) ?? '' }
     }
@@ -76,7 +79,7 @@ export function team(house: House) {
 
   route('PUT team/:key', 'account', (ask) => {
     const { caller, params: { key }, body } = ask
-    if (key.length > 40) return join(caller.user, key)
+    if (isInvitation(key)) return join(caller.user, key)
     const old = entryOf(key)
     if (!isOwner(db, old.workspace, caller.user)) throw forbidden()
     change(ask, old, check(v.partial(teamMember), body))
