@@ -72,6 +72,33 @@ test('a client who reads and accepts is told of to whoever sent the estimate, an
   expect(news()).toEqual(['lee', 'roy'].flatMap((name) => ['mail', 'push'].map((way) => `${name} ${way} Estimate 1 was accepted`)))
 })
 
+test('phones tell of messages, of what clients post and of requests, and open them', async () => {
+  const { owner, kim, lee, guest, news, mails } = await crew()
+  const last = () => /Open: (.*)/.exec(mails().at(-1)!)![1].trim()
+  await kim.ask('POST chat', { msg: 'The key?', userId: owner.info.userId })
+  expect([news(), last()]).toEqual([['roy push kim: The key?'], `/?openEventType=0&openUserId=${kim.info.userId}&business=1`])
+
+  const { data: { channelId } } = await owner.ask('POST conversations?name=Site&forceNew=true')
+  await owner.ask(`PUT conversations?channelId=${channelId}&userIdToAdd=${lee.info.userId}`)
+  await lee.ask('PUT profilenotif', { unsubscribe: true })
+  await owner.ask('POST chat', { msg: 'At nine', channelId })
+  expect(news()).toEqual([])
+  await lee.ask('POST chat', { msg: 'Fine', channelId })
+  expect([news(), last()]).toEqual([['roy push lee: Fine'], `/?openEventType=0&openChannelId=${channelId}&business=1`])
+
+  const { data: client } = await owner.ask('POST client', { name: 'Feld' })
+  const { data: { shareId: channelShareId } } = await owner.ask('POST share', { clientId: client.id, action: ShareAction.ActivateClientHub })
+  const visitor = await guest()
+  await visitor.ask('POST chat', { msg: 'Thank you', channelShareId })
+  expect([news(), last()]).toEqual([['roy push Feld: Thank you'], `/?openEventType=0&openFeedClientId=${client.id}&business=1`])
+
+  await owner.ask('PUT showroomsettings', { published: true, email: 'office@example.com' })
+  const { data: request } = await visitor.ask('POST project', { typeId: ProjectType.BidRequest, name: 'Roof' })
+  await visitor.ask('POST request', { projectId: request.id, requests: [{ businessId: 1 }] })
+  expect(news()).toEqual(['office mail Roof', 'roy push Guest asks you for a bid: Roof'])
+  expect(mails().join()).toMatch(/Open: \/\?openEventType=30&openProjectId=\w+/)
+})
+
 test('members read and change their own wishes, owners those of everybody', async () => {
   const { owner, kim, lee } = await crew()
   const { data } = await owner.ask(`GET profilenotif?userId=${kim.info.userId}`)

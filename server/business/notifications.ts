@@ -68,8 +68,26 @@ export function notifications({ route, db }: House) {
   })
 }
 
+type Query = Record<string, string | number>
+
+/** Leaves a message for the phones of a member. A press opens what `query` names, in the business that it is about. */
+function push({ db, settings }: Frame, { workspace, user }: Place, text: string, query: Query) {
+  const place = isMember(db, workspace, user) && { business: workspace }
+  const home = `/?${new URLSearchParams(Object.entries({ ...query, ...place }).map(([name, value]) => [name, String(value)]))}`
+  for (const { token } of db.all<{ token: string }>(sql`select token from phone where user = ${user}`)) {
+    sendPush(settings.data, { to: token, home, text })
+  }
+}
+
+/** The same for what somebody writes to them, unless they want to hear of nothing. */
+export function pushMessage(frame: Frame, place: Place, text: string, query: Query) {
+  const { notificationLevel, unsubscribe } = wishesOf(frame.db, place)
+  if (!unsubscribe && notificationLevel !== TeamNotificationScope.NoNotifications) push(frame, place, text, query)
+}
+
 interface News {
-  topic: NotificationTopic
+  /** What has none comes as a push message alone. */
+  topic?: NotificationTopic
   workspace: number
   /** The part of the application that it is about: nobody hears of what they may not see. */
   section: Section
@@ -79,11 +97,12 @@ interface News {
   client?: unknown
   /** The page that shows it, and what opens that from the home screen. */
   path: string
-  query: Record<string, string | number>
+  query: Query
 }
 
 /** Tells the members of a business what has happened, as each of them wishes, and never the one who did it. */
-export function tellMembers({ db, settings }: Frame, ask: Partial<Pick<Ask, 'caller' | 'request'>>, news: News) {
+export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'request'>>, news: News) {
+  const { db, settings } = frame
   const { topic, workspace, section, about, client, path, query } = news
   const members = db.all<{ user: number }>(sql`select user from member where workspace = ${workspace}`)
     .map(({ user }) => callerIn(db, user, workspace)).filter(({ rights }) => isVisible(rights[section]))
@@ -104,16 +123,14 @@ export function tellMembers({ db, settings }: Frame, ask: Partial<Pick<Ask, 'cal
     const { email, lang } = settingsOf(db, user)
     const language = lang ?? 'en'
     const subject = news.say(language)
-    const channel = topic === ScheduleAppointmentReceived ? Email : notifs?.find(({ typeId }) => typeId === topic)?.notif
+    const channel = topic === undefined ? PushNotification
+      : topic === ScheduleAppointmentReceived ? Email : notifs?.find(({ typeId }) => typeId === topic)?.notif
     if (email && (channel === Email || channel === EmailAndPushNotification)) {
       const link = site && `${site}${inLanguage(language, `${path}?business=${workspace}`)}`
       sendMail(settings.data, { to: email, subject, text: [subject, name, link].filter(Boolean).join('\n\n') })
     }
     if (channel === PushNotification || channel === EmailAndPushNotification) {
-      const home = `/?${new URLSearchParams({ ...query, business: String(workspace) } as Record<string, string>)}`
-      for (const { token } of db.all<{ token: string }>(sql`select token from phone where user = ${user}`)) {
-        sendPush(settings.data, { to: token, home, text: [subject, name].filter(Boolean).join('\n') })
-      }
+      push(frame, member, [subject, name].filter(Boolean).join('\n'), query)
     }
   }
 }

@@ -27,6 +27,9 @@ export interface Message {
   event: string | null
 }
 
+/** What somebody writes. */
+export type Content = Pick<Message, 'msg' | 'uploadGroup'>
+
 /** One place where somebody reads and writes messages. */
 export interface Thread {
   messages: Sql
@@ -35,7 +38,7 @@ export interface Thread {
   show: (message: Message) => Partial<ChatMessage>
   /** Called when the reader has seen them all. */
   seen?: () => void
-  write: (content: Pick<Message, 'msg' | 'uploadGroup'>) => void
+  write: (content: Content) => void
 }
 
 export function messageTable(db: Database) {
@@ -86,3 +89,7 @@ export function shown({ uploads }: House, who: People, message: Written): ChatMe
 
 /** In one line; a message without words by the names of its files. */
 export const summary = ({ msg, images }: Partial<ChatMessage>) => msg || (images ?? []).map(({ fileName }) => fileName).join(', ')
+
+/** As much of a message as a phone shows beside its other news. */
+export const inShort = ({ uploads }: House, { msg, uploadGroup }: Content) =>
+  [...summary({ msg, images: uploadGroup ? uploads.images('chat', uploadGroup) : null })].slice(0, 200).join('')

@@ -18,11 +18,14 @@ export function people({ db, settings }: House, { caller, request, language }: A
   ] as const
   const ownId = caller?.signedIn ? caller.user : request.headers['guest-auth'] as string | undefined
   const names = new Map<number, string | null | undefined>()
+  const knownAs = (user: number) => fixed.find(([, account]) => account === user)?.[0] ?? user
 
   return {
     me: ownId,
     helpers: fixed.flatMap(([id, user]) => (user && user !== caller?.user ? [{ id, user }] : [])),
-    idOf: (user: number) => (user === caller?.user ? ownId : fixed.find(([, account]) => account === user)?.[0] ?? user),
+    idOf: (user: number) => (user === caller?.user ? ownId : knownAs(user)),
+    /** The id by which others know somebody. */
+    knownAs,
     userOf(id: unknown) {
       if (String(id) === String(ownId)) return caller?.user
       const account = fixed.find(([name]) => name === id)
