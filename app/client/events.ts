@@ -16,6 +16,8 @@ export interface SelectClientOptions {
   /** The client's documents, and the private notes about them. */
   showHistory?: boolean
   showClientTabs?: boolean
+  /** An invoice can be made of their hours. */
+  invoicesWork?: boolean
 }
 
 declare module '../core/events' {

@@ -43,6 +43,7 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
     if (isClientMissing()) return broadcast('refresh')
     const choice = await question('select-client', {
       client: records.client, property: records.property, includePropertySelection: true, showHistory: true, showClientTabs: true,
+      invoicesWork: records.project?.typeId === ProjectType.Invoice,
     })
     if (!choice) return
     const client = choice.client.id ? choice.client : undefined
