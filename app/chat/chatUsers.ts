@@ -1,9 +1,6 @@
-import { assistantUserId, supportUserId } from '../../model/chat'
+import { supportUserId } from '../../model/chat'
 import { settings } from '../core/settings'
 import { res } from '../core/texts/texts'
 
-/** Who can always be asked, where the house has named their accounts. */
+/** Who can always be asked, where the house has named their account. */
 export const supportChatUser = { userId: supportUserId, isThere: !!settings.supportEmail, get userName() { return res('CHAT.SUPPORT') } }
-export const assistantChatUser = {
-  userId: assistantUserId, isThere: !!settings.assistantEmail, get userName() { return res('CHAT.BILDORAAI') },
-}

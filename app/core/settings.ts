@@ -12,8 +12,6 @@ export const settings = {
 
   /** The account of those who help, who answer in the chat; the server's own pages know it by a cookie. */
   supportEmail: import.meta.env.VITE_SUPPORT_EMAIL ?? '',
-  /** The account of the program that answers in the chat. */
-  assistantEmail: import.meta.env.VITE_ASSISTANT_EMAIL ?? '',
   /** The account that may make items of the catalogue public. */
   administrator: import.meta.env.VITE_ADMINISTRATOR ?? '',
   /** The id of the form template that visitors fill in to ask for a professional; the server has one of its own. */
