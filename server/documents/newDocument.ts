@@ -75,12 +75,12 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const start = startOf(house, caller, source ? undefined : typeId)
   // What was agreed before the business had taxes comes without them.
   const isUntaxed = source?.isOwn && !source.project.tax && !source.project.isTemplate && source.project.typeId !== ProjectType.Form
-  // Where its prices would be seen, the copy has none.
-  const isUnpriced = source?.isOwn && hidesPrices(ask, source.project) && isWork(typeId)
+  const isUnpriced = source?.isOwn && hidesPrices(ask, source.project)
   const made = documents.add(caller, {
     ...start, ...isUntaxed && { tax: withoutPrices(start.tax) },
     ...present(contentOf(sent)),
-    ...isUnpriced && { tax: source.project.tax },
+    // Where the hidden prices would be seen, the copy has none, and the usual taxes.
+    ...isUnpriced && { tax: isWork(typeId) ? source.project.tax : start.tax },
     // A contract that was hidden before the first save stays hidden.
     ...sent.contract === null && { contract: null, contractId: null },
     ...documents.ownReferences(ask, sent),
@@ -100,7 +100,7 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   } as Project)
   // A request takes no quantities: whoever bids begins with one of each.
   const isBid = typeId === ProjectType.BidResponse
-  const items = isUnpriced ? withStoredPrices(sent.items, documents.lines.of(source!.project.id)) : sent.items
+  const items = isUnpriced && isWork(typeId) ? withStoredPrices(sent.items, documents.lines.of(source!.project.id)) : sent.items
   addLines(house, ask, made, isBid ? items?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : items)
 
   if (source) {

@@ -41,12 +41,14 @@ test('the jobs of a project keep the order that a business gave them', async () 
   expect((await bob.ask(`GET projectreport/${parentProjectId}`)).data).toEqual({ totalSec: 8 * 3600, totalExpenses: 0, totalDuration: 0 })
   expect((await bob.ask(`GET invoice/${roof}`)).data.totalDue).toBeUndefined()
   // An estimate that they make of a job has its lines without their prices.
+  const tax = { details: [{ enable: true, name: 'GST', rate: 5 }] }
+  await ann.ask('PUT tax', tax)
   const made = [
     (await bob.ask('POST estimatemaker', { selectedProjectIds: [roof], includeItems: true })).data.projectId,
     (await bob.ask('POST estimatemaker', { selectedProjectIds: [roof] })).data.projectId,
     (await bob.ask('POST project', { ...(await bob.ask(`GET shoppingitem?projectId=${roof}`)).data, typeId: ProjectType.Estimate })).data.id,
   ]
-  for (const id of made) expect(await get(`project/${id}`)).toMatchObject({ typeId: ProjectType.Estimate, estimatedCost: 0 })
+  for (const id of made) expect(await get(`project/${id}`)).toMatchObject({ typeId: ProjectType.Estimate, estimatedCost: 0, tax })
 })
 
 test('done jobs become one invoice, and are free again when it is canceled or deleted', async () => {
