@@ -4,7 +4,8 @@ import { storeUser } from './storeUser'
 
 test.each([
   [{ state: 'QC' }, { state: 'QC', country: 'CA' }],
-  [{ state: 'Bavaria' }, { state: null, country: null }],
+  [{ state: 'Bavaria', country: 'DE' }, { state: null, country: 'DE' }],
+  [{ state: '' }, { state: null, country: null }],
   [{ firstName: 'Ann' }, { firstName: 'Ann' }],
 ])('%o is sent as %o', async (changes, sent) => {
   const send = vi.spyOn(userService, 'setUserSettings').mockResolvedValue({})
