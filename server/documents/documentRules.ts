@@ -79,5 +79,5 @@ export const lacksSignature = ({ signRequired, signClient }: Project) => !!signR
 
 /** An invoice that was sent and waits for its money, before it is overdue. */
 export const unpaid = [ProjectStatus.Sent, ProjectStatus.Viewed, ProjectStatus.Pending, ProjectStatus.Unpaid]
-const waiting: unknown[] = [...unpaid, ProjectStatus.DepositPaid, ProjectStatus.Overdue]
-export const waitsForMoney = ({ status }: Project) => waiting.includes(status)
+export const outstanding = [...unpaid, ProjectStatus.DepositPaid, ProjectStatus.Overdue]
+export const waitsForMoney = ({ status }: Project) => outstanding.includes(status!)

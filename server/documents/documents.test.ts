@@ -108,6 +108,11 @@ test('lists have their tabs, and find documents by their clients', async () => {
   for (const text of ['electra', '613-555 0142']) expect(await ids(`estimates?filter=${text}`)).toBe('found 2')
   expect(await ids(`estimates?statusFilter=${ProjectStatus.Archived}`)).toBe('found 1')
   expect(await ids('workorders?statusFilter=-1')).toBe('found 3')
+  for (const status of [ProjectStatus.Sent, ProjectStatus.Declined, ProjectStatus.Draft]) {
+    const { id } = await create({ typeId: ProjectType.Invoice, items: lines })
+    await ann.ask(`PUT project/${id}?modified=status`, { status })
+  }
+  expect(await ids(`invoices?statusFilter=${ProjectStatus.Unpaid}`)).toBe('found 4')
   await ann.ask('DELETE project/2')
   expect([await ids('estimates'), await ids(`estimates?statusFilter=${ProjectStatus.Deleted}`)]).toEqual(['focus ; all 1; template ', 'found 2'])
   expect((await ann.ask('GET projectselector/3?typeIds=2')).data).toMatchObject({ id: 3, name: 'Gutters' })
