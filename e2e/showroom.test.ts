@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs'
-import type { Page } from 'playwright'
+import type { FrameLocator, Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { asker, desk, mailsTo, member, newAccount, open, openIn, phone } from './browser'
+import { asker, desk, mailsTo, member, newAccount, open, openIn, phone, url } from './browser'
 
 const photo = readFileSync(new URL('../docs/home.png', import.meta.url))
 
 /** Writes into the form that is on the screen, and sends it. */
-async function write(page: Page, name: string) {
+async function write(page: Page | FrameLocator, name: string) {
   await page.getByLabel(/^Name/).fill(name)
   await page.getByLabel('Email').fill('dora@example.com')
   await page.getByLabel('Phone').fill('613 555-0142')
@@ -47,7 +47,10 @@ test('a page is made, published and found; who writes through its form, there or
 
   await owner.goto('/settings/leads')
   const [, form, business] = /form="(\w+)" business="(\d+)"/.exec(await owner.getByText('[bildora').innerText())!
-  const framed = await open(`/form-emb/${form}?businessId=${business}`, phone)
+  // Another site, in whose pages the browser keeps nothing for ours.
+  const website = await open(`${url.replace('localhost', '127.0.0.1')}/policy`, phone)
+  await website.setContent(`<iframe src="${url}/form-emb/${form}?businessId=${business}" width="380" height="800"></iframe>`)
+  const framed = website.frameLocator('iframe')
   await write(framed, 'Eli Roy')
   await framed.getByRole('status').getByText('Thank you!').waitFor()
 

@@ -13,7 +13,7 @@ declare module '../events' {
 /** What outlives a page load: read from memory first, then from the phone's native store, then from the browser. */
 const memory = shallowReactive(new Map<string, unknown>())
 
-/** None where the user forbids it. */
+/** None where the user forbids it, as many do for a page within that of another site. */
 const storage = (() => {
   try {
     return localStorage
@@ -54,6 +54,7 @@ function writeBrowser(key: string, value: unknown) {
 
 /** Past the memory: for keys that the native part or another tab may have written. */
 function readFresh(key: string): unknown {
+  if (!storage && !nativeBridge.isApp()) return toRaw(memory).get(key) ?? null
   const stored = readBrowser(key)
   if (!nativeBridge.isApp()) return stored
   const native = nativeBridge.getPersistence(key)
