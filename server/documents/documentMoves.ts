@@ -1,7 +1,23 @@
 import type { Project } from '../../model/documents/project'
 import { sql, type Database } from '../core/database'
-import { teamsNamed, userName } from '../core/members'
+import { membersIn, teamsNamed, userName } from '../core/members'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
+
+type Made = Project & { id: number, userId: number }
+
+/** Where several work in a business, the history begins with who made a document. */
+export function noteMaker(db: Database, { id, userId }: Made) {
+  const { workspace } = db.get<{ workspace: number }>(sql`select workspace from project where id = ${id}`)!
+  if (membersIn(db, workspace).length > 1) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
+}
+
+/** The history names who goes on with a document that somebody else has made or changed last. */
+export function noteEditor(db: Database, user: number, { id, userId }: Made) {
+  const last = db.get<{ value: string | null }>(sql`select value from event
+    where project = ${id} and eventType in (${DocumentEvent.CreatedBy}, ${DocumentEvent.EditedBy}) order by id desc limit 1`)
+  const name = userName(db, user)
+  if (name && name !== (last?.value ?? userName(db, userId))) noteEvent(db, id, DocumentEvent.EditedBy, name)
+}
 
 /** The history names whom a document was given to, and the project that it was moved into; or whom and what it has left. */
 export function noteMoves(db: Database, old: Project, next: Project & { id: number }) {

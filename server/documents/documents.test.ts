@@ -93,6 +93,23 @@ test('the history names who was given a job, and the project that it was moved i
   expect(log).toEqual([[1035, 'ann'], [1065, 'House'], [1064, 'House'], [1026, 'ann']])
 })
 
+test('where several work, the history names who made a document and who went on with it', async () => {
+  const { ann, person, employ, create } = await contractor()
+  const { id: alone } = await create({ typeId: ProjectType.WorkJob })
+  const bob = await person('bob@example.com')
+  employ(bob, ann, { jobs: 1 })
+  const { id } = await create({ typeId: ProjectType.WorkJob })
+  const named = async (job: number) => (await ann.ask(`GET eventlog/${job}`)).data.map(({ eventType, value }: { eventType: number, value: string }) => `${eventType} ${value}`)
+  for (const job of [alone, id]) {
+    await ann.ask(`PUT project/${job}?modified=name`, { name: 'Deck' })
+    for (const name of ['Roof', 'Gutters']) await bob.ask(`PUT project/${job}?modified=name`, { name })
+    await bob.ask(`POST shoppingitem?projectId=${job}`, { name: 'Nails' })
+  }
+  expect(await named(alone)).toEqual(['1037 bob'])
+  await ann.ask(`POST shoppingitem?projectId=${id}`, { name: 'Screws' })
+  expect(await named(id)).toEqual(['1037 ann', '1037 bob', '1036 ann'])
+})
+
 test('lists have their tabs, and find documents by their clients', async () => {
   const { ann, create } = await contractor()
   const { data: client } = await ann.ask('POST client', { name: 'Électra Roy', tel1: '(613) 555-0142' })

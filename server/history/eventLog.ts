@@ -6,8 +6,8 @@ export enum DocumentEvent {
   EstimateCreated = 1007, InvoiceCreated = 1008, EstimateSource = 1009, InvoiceSource = 1010, LeadSource = 1011, JobCreated = 1015,
   JobSource = 1016, SentBySms = 1017, EstimateEdited = 1019, InvoiceEdited = 1020, OpenedByLink = 1021, Archived = 1022, InProgress = 1023,
   Done = 1024, JobEdited = 1025, AssignedTo = 1026, Todo = 1027, Blocked = 1028, Draft = 1029, Pending = 1030, Deleted = 1032,
-  ContractorSigned = 1033, ClientSigned = 1034, UnassignedFrom = 1035, ReminderSent = 1038, Invoiced = 1041, ToOrder = 1042, Ordered = 1043,
-  Delivered = 1044, MovedToProject = 1064, MovedOutOfProject = 1065,
+  ContractorSigned = 1033, ClientSigned = 1034, UnassignedFrom = 1035, CreatedBy = 1036, EditedBy = 1037, ReminderSent = 1038,
+  Invoiced = 1041, ToOrder = 1042, Ordered = 1043, Delivered = 1044, MovedToProject = 1064, MovedOutOfProject = 1065,
   LinkShared = 2000, PdfMade = 3000, SyncedWithAccounting = 3001, SyncedWithBank = 3002, Overdue = 9000,
   Payment = 10000, Refund = 10001, OnlinePayment = 10002, PaymentChanged = 10003, PaymentDeleted = 10004, OnlineRefund = 10005,
 }
