@@ -11,14 +11,14 @@ import { teamService } from './teamService'
 
 /** Asks, then suspends a member, or removes one who is suspended; answers whether that was done. */
 export async function showRemoveTeamMember(member: TeamMember) {
-  const { id, suspended } = member
+  const { suspended } = member
   const [first, last, action] = suspended
     ? ['QV.REMOVECONFIRM1', 'QV.DELETECONFIRM2', 'QV.REMOVE'] as const
     : ['QV.REMOVECONFIRM1SUSPEND', 'QV.DELETECONFIRM2NOPERM', 'QV.SUSPEND'] as const
   const confirmMsg = res(first) + escapeMarkup(memberName(member)) + res(last)
   if (!await confirmDelete({ caption: res(action), confirmMsg, confirmText: action })) return false
   try {
-    await underWait(() => teamService.removeTeamMember(id!))
+    await underWait(() => teamService.removeTeamMember(member))
   } catch (failure) {
     if ((failure as Answer).data?.cantDeleteOwner) alert({ caption: res('QV.DELETE'), msg: res('SETTINGS.CANTDELETEOWNER') })
     else showError(failure)

@@ -19,8 +19,8 @@ export const teamService = {
   getTeamMember: (id: Id, query?: { email?: string, phone?: string }) => http.get<TeamMember>(`team/${id}`, query),
   /** Changes the fields that come along. */
   updateTeamMember: (member: Partial<TeamMember>) => http.put<void>(`team/${member.id}`, member),
-  /** Suspends who is active, removes who is suspended. */
-  removeTeamMember: (id: Id) => http.delete<void>(`team/${id}`),
+  /** Suspends who is active, removes who is suspended, as the user saw them. */
+  removeTeamMember: ({ id, suspended }: TeamMember) => http.delete<void>(`team/${id}`, { suspended }),
   getInvitation: (key: string) => http.get<TeamInvitation>(`team/${key}`),
   /** Joins a business, with the key of an invitation. */
   acceptTeamMember: (key: string, requestKey?: string) => http.put<void>(`team/${key}`, undefined, { requestKey }),

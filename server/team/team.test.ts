@@ -38,7 +38,8 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect((await kim.ask('GET team')).data[0]).not.toHaveProperty('defaultRate')
   expect((await kim.ask(`PUT team/${id}`, { role: TeamRole.Owner })).status).toBe(403)
 
-  await owner.ask(`DELETE team/${id}`)
+  // The second time after an answer that was lost.
+  for (let time = 0; time < 2; time++) await owner.ask(`DELETE team/${id}`, { suspended: false })
   expect(await listed()).toMatchObject({ suspended: true, deleted: false })
   // The page in which they work says so; without it they go on in a workspace of their own.
   const there = { business: String(businessId) }

@@ -122,9 +122,9 @@ export function team(house: House) {
   route('DELETE team/:id', 'account', (ask) => {
     const old = entryOf(ask.params.id)
     if (!isOwner(db, old.workspace, ask.caller.user)) throw forbidden()
-    // An invitation ends at once; who has worked here is suspended first.
-    const isGone = !!old.suspended || old.user === null
-    change(ask, old, isGone ? { deleted: true } : { suspended: true })
+    // Who is suspended meanwhile, maybe by a request whose answer was lost, is not removed by another one to suspend them.
+    if (old.suspended && check(v.partial(teamMember), ask.body).suspended === false) return
+    change(ask, old, old.suspended ? { deleted: true } : { suspended: true })
   })
 
   route('POST team/:businessId', 'account', (ask) => {
