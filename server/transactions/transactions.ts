@@ -50,9 +50,9 @@ export function transactions(house: House) {
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
     and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? isUnbilled : sql`1`}`
-  const payments = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
+  const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
       select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
-      from payment) where approved and ${wish.projectId ? sql`workspace = ${ask.caller.workspace}` : seenIn(ask.caller, 'incomes')}
+      from payment) where approved and ${among}
     and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`${wish.filter ?? ''} = '' or
       instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
@@ -112,7 +112,7 @@ export function transactions(house: House) {
     // A project tells what was paid on its documents to whoever may see it and invoices.
     if (wish.projectId && !documents.isOwn(ask, documents.read(ask, wish.projectId).id)) throw notFound()
     if (!isVisible(ask.caller.rights[wish.projectId ? 'invoices' : 'incomes'])) throw forbidden()
-    return { all: list(ask, wish, payments(ask, wish)) }
+    return { all: list(ask, wish, payments(ask, wish, wish.projectId ? sql`workspace = ${ask.caller.workspace}` : undefined)) }
   })
   route('GET transactions', 'user', (ask) => {
     const wish = wishOf(ask)
