@@ -60,6 +60,17 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   expect(news()).toEqual([])
 })
 
+test('nobody is buried in mails, and the work goes on', async () => {
+  const { owner, kim, news } = await crew()
+  const { data: job } = await owner.ask('POST project', { typeId: ProjectType.WorkJob, name: 'Rails' })
+  let status
+  for (let i = 0; i < 110; i++) {
+    await owner.ask(`PUT project/${job.id}?modified=assignee`, { assignee: null })
+    status = (await owner.ask(`PUT project/${job.id}?modified=assignee`, { assignee: kim.info.userId })).status
+  }
+  expect([status, news().filter((line) => line.startsWith('kim mail')).length]).toEqual([200, 100])
+})
+
 test('a client who reads and accepts is told of to whoever sent the estimate, and to nobody who may not see it', async () => {
   const { ask, owner, kim, lee, employ, news } = await crew()
   employ(kim, owner, { estimates: AccessRight.Hidden })

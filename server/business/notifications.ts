@@ -85,6 +85,9 @@ export function pushMessage(frame: Frame, place: Place, text: string, query: Que
   if (!unsubscribe && notificationLevel !== TeamNotificationScope.NoNotifications) push(frame, place, text, query)
 }
 
+/** So many mails an hour go to one address: it may be that of somebody who knows nothing of the account. */
+const mostMails = 100
+
 interface News {
   /** What has none comes as a push message alone. */
   topic?: NotificationTopic
@@ -102,7 +105,7 @@ interface News {
 
 /** Tells the members of a business what has happened, as each of them wishes, and never the one who did it. */
 export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'request'>>, news: News) {
-  const { db, settings } = frame
+  const { db, settings, mails } = frame
   const { topic, workspace, section, about, client, path, query } = news
   const members = db.all<{ user: number }>(sql`select user from member where workspace = ${workspace}`)
     .map(({ user }) => callerIn(db, user, workspace)).filter(({ rights }) => isVisible(rights[section]))
@@ -125,7 +128,8 @@ export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'req
     const subject = news.say(language)
     const channel = topic === undefined ? PushNotification
       : topic === ScheduleAppointmentReceived ? Email : notifs?.find(({ typeId }) => typeId === topic)?.notif
-    if (email && (channel === Email || channel === EmailAndPushNotification)) {
+    const isMailed = email && (channel === Email || channel === EmailAndPushNotification)
+    if (isMailed && mails.allows(`news ${email.toLowerCase()}`, mostMails)) {
       const link = site && `${site}${inLanguage(language, `${path}?business=${workspace}`)}`
       sendMail(settings.data, { to: email, subject, text: [subject, name, link].filter(Boolean).join('\n\n') })
     }
