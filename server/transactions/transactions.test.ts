@@ -54,7 +54,10 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   const helper = await person('bob@example.com')
   employ(helper, owner, { expenses: AccessRight.UserOnly, incomes: AccessRight.Hidden })
   await owner.ask(`POST payment/${invoice}`, { amount: 40, paymentType: 'cash' })
-  for (const query of ['', `?projectId=${invoice}`]) expect((await helper.ask(`GET transactions${query}`)).data.found.items).toEqual([])
+  const strange = await person('lee@example.com')
+  for (const query of ['', `?projectId=${invoice}`, '?filter=i']) {
+    for (const { ask } of [helper, strange]) expect((await ask(`GET transactions${query}`)).data.found.items).toEqual([])
+  }
   expect([(await helper.ask('GET payments')).status, (await helper.ask(`PUT transaction/${tip.id}`, { typeId: 0, validated: true })).status]).toEqual([403, 403])
   // Incomes are changed by the right to invoices.
   employ(helper, owner, { invoices: AccessRight.ReadOnly })

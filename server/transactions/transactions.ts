@@ -45,7 +45,7 @@ export function transactions(house: House) {
     return sql`${workOf({ member, team })} and ${category} and ${equals(columns.client, clientId)}
       and ${filterValidated ? sql`ifnull(validated, 0) = ${filterValidated === 'true'}` : sql`1`}
       and ${startDate ? sql`${columns.date} >= ${startDate}` : sql`1`} and ${endDate ? sql`${columns.date} <= ${endDate}` : sql`1`}
-      and ${filter ? columns.found : sql`1`}`
+      and ${filter ? sql`(${columns.found})` : sql`1`}`
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
@@ -53,8 +53,7 @@ export function transactions(house: House) {
   const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
       select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
       from payment) where approved and ${among}
-    and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`${wish.filter ?? ''} = '' or
-      instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
+    and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
     and ${wish.projectId ? sql`(${onDocument(wish.projectId)} or projectId in (${estimatesBeside(wish.projectId)}))` : sql`1`}`
 
