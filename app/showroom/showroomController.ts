@@ -18,6 +18,7 @@ import { router } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 import { question } from '../core/questions'
 import { askBeforeLeaving } from '../core/records/leaving'
+import { newestOnly } from '../core/records/newestOnly'
 import { settings } from '../core/settings'
 import { getUserProfile } from '../core/user/profile'
 import { isSignedIn, validateLogin } from '../core/user/signedIn'
@@ -45,18 +46,23 @@ export function showroomController() {
     favorite: undefined as PreferredStore | undefined,
   })
 
+  const ask = newestOnly()
+
   async function load() {
     const id = pageId()
+    const isNewest = ask()
+    view.failure = ''
     if (!id) {
-      view.showroom = undefined
+      Object.assign(view, { showroom: undefined, isMissing: false })
       return
     }
-    view.failure = ''
     try {
       const found = await underWait(() => showroomService.getShowroom(Number(id)))
+      if (!isNewest()) return
       view.isMissing = !found.id
       view.showroom = found.id ? found : undefined
     } catch (failure) {
+      if (!isNewest()) return
       if (view.showroom) showError(failure, { retry: load })
       else view.failure = getMessageFromRes(failure)
       return
