@@ -173,6 +173,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
   on('refresh', reload)
   on('back-online', reload)
+  on('preferred-store-changed', reload)
   underWait(() => fetchProject())
 
   return {

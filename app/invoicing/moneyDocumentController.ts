@@ -3,6 +3,7 @@ import type { Project } from '../../model/documents/project'
 import { isNewProjectId } from '../../model/documents/projectId'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -103,6 +104,7 @@ function moneyDocumentActions(kind: MoneyDocument) {
   async function jumpToProperties() {
     if (shell.preview || !base.isEditable() || !isOwnerView()) return
     await base.enableEdition(async () => {
+      analyticsService.sendEvent('show-properties')
       await askDialog(DocumentProperties, { title: res(title), props: { view, isInvoice } })
     })
   }

@@ -30,11 +30,11 @@ export function moneyDocumentMenus(screen: MoneyDocumentActions) {
       : entry(res('PROJECT.MAKER'), makeProject,
         () => !project().id, () => hasListener('show-project-maker') && hasRight(getUserProfile().projects)),
     line,
+    entry(res('CLIENT.AGENDAEVENT'), schedule, isDeleted, canScheduleEvent),
     entry(res('QV.CREATEJOB'), createJob, () => isDeleted() || (isInvoice && !isTeam()), canCreateJob),
     isInvoice
       ? entry(res('QV.CREATEESTIMATE'), () => base.createEstimate(), () => isDeleted() || !isTeam(), () => hasRight(getUserProfile().estimates))
       : entry(res('QV.CREATEINVOICE'), createInvoice, isDeleted, () => hasRight(getUserProfile().invoices)),
-    entry(res('CLIENT.AGENDAEVENT'), schedule, isDeleted, canScheduleEvent),
     entry(res('BD.TEMPLATEBUILDER'), () => broadcast('show-template-builder', { project: project() }), isDeleted,
       () => hasListener('show-template-builder') && hasRight(getUserProfile()[right])),
     line,

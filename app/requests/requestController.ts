@@ -10,7 +10,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast, hasListener, on } from '../core/events'
+import { broadcast, hasListener } from '../core/events'
 import { navigateToFrom } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
@@ -31,7 +31,6 @@ export function requestController() {
   })
   const { base } = view
   useScreen({ title: 'REQUESTS.BIDREQUEST', back: () => { base.back() } })
-  on('preferred-store-changed', () => base.fetchProject())
 
   const state = documentState(view)
   const { project, isShown } = state
