@@ -1,16 +1,35 @@
-import { expect, test, vi } from 'vitest'
+import { setTimeout as pause } from 'node:timers/promises'
+import { afterEach, expect, test, vi } from 'vitest'
 import { fairTurns } from './fairTurns'
 
-test('whoever keeps the server busy pauses while others have all that they need', async () => {
+vi.mock('node:timers/promises', { spy: true })
+afterEach(() => { vi.restoreAllMocks() })
+
+/** Asks that take so long, of which the processor works `share`; answers who was served, in order. */
+async function serve(asks: [who: string, takes: number][], share = 1) {
   let clock = 0
-  const watch = vi.spyOn(performance, 'now').mockImplementation(() => clock)
+  vi.spyOn(performance, 'now').mockImplementation(() => clock)
+  vi.spyOn(process, 'cpuUsage').mockImplementation((before) => ({ user: clock * share * 1000 - (before?.user ?? 0), system: 0 }))
   const inTurn = fairTurns({ free: 40, cost: 30 })
   const served: string[] = []
-  const ask = (who: string, takes: number) => inTurn(who, () => {
+  await Promise.all(asks.map(([who, takes]) => inTurn(who, () => {
     clock += takes
     served.push(who)
-  })
-  await Promise.all([...Array.from({ length: 3 }, () => ask('flood', 30)), ...Array.from({ length: 20 }, () => ask('ann', 1))])
-  watch.mockRestore()
+  })))
+  return served
+}
+const flood = Array.from({ length: 3 }, (): [string, number] => ['flood', 30])
+
+test('whoever keeps the server busy pauses while others have all that they need', async () => {
+  const served = await serve([...flood, ...Array.from({ length: 20 }, (): [string, number] => ['ann', 1])])
   expect([served.slice(0, 3), served.at(-1)]).toEqual([['flood', 'ann', 'flood'], 'flood'])
+})
+
+test.each([
+  ['whose requests wait for a processor that others use', [...flood, ['ann', 1]] as [string, number][], 0.1],
+  ['who is alone on the server', flood, 1],
+])('nobody pauses %s', async (_, asks, share) => {
+  vi.mocked(pause).mockClear()
+  expect(await serve(asks, share)).toHaveLength(asks.length)
+  expect(pause).not.toHaveBeenCalled()
 })
