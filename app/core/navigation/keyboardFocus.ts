@@ -45,36 +45,41 @@ export function focusScreen() {
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))
 }
 
+const places = 'main, [role=dialog]'
 const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
 
 /**
- * A row that is moved on the page keeps the focus, and when it goes, what follows it takes the focus: the next row, or the button below the
- * list. What was added takes it from the dashed button whose place it has.
+ * What follows takes the focus when the element that had it leaves the page: after a row the next one, or the button below the list, and
+ * else what was put in its place. What is moved keeps it. Screens and dialogs that end see to it themselves.
  */
-export function keepFocusInLists() {
+export function keepFocus() {
   let last: Element | null
   document.addEventListener('focusin', () => { last = document.activeElement })
   // Later: what leaves the page loses the focus, too.
   document.addEventListener('focusout', () => setTimeout(() => { last = document.activeElement }))
   new MutationObserver((changes) => {
     if (!last || document.activeElement !== document.body) return
-    const isRow = (node: Node) => node instanceof Element && node.matches('li, tr') && node.contains(last)
-    // It may go together with the dialog that it opened.
+    // A dashed button may go together with the dialog that it opened.
     const isAdding = (node: Node) => !last!.isConnected && node instanceof Element && node.matches(addButton)
-    const index = changes.findIndex(({ removedNodes }) => [...removedNodes].some((node) => isRow(node) || isAdding(node)))
+    const index = changes.findIndex(({ target, removedNodes }) =>
+      target.isConnected && (target as Element).closest(places) && [...removedNodes].some((node) => node.contains(last) || isAdding(node)))
     if (index < 0) return
     if (last.isConnected) return (last as HTMLElement).focus()
-    const { target, removedNodes: [gone] } = changes[index]
-    const added = isAdding(gone) && changes.flatMap(({ addedNodes }) => [...addedNodes]).find(({ parentNode }) => parentNode === target)
-    // What stood right behind the row may have gone with it.
+    const { target, removedNodes } = changes[index]
+    const isRow = [...removedNodes].some((node) => node instanceof Element && node.matches('li, tr, .row'))
+    const added = !isRow && changes.flatMap(({ addedNodes }) => [...addedNodes]).find(({ parentNode }) => parentNode === target)
+    // What stood right behind may have gone with it.
     const next = added || changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
     if (!next) return
-    const around = [...next.parentElement!.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button') ?? []]
-    const behind = around.filter((element) => next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+    const around = [...next.parentElement!.closest(places)?.querySelectorAll<HTMLElement>('a, button') ?? []]
+    const behind = around.filter((element) => element === next || next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
     // Where nothing follows, what stands before it; what can't take the focus is passed over.
     for (const element of [...behind, ...around.reverse()]) {
-      element.focus()
-      if (document.activeElement === element) return
+      element.focus({ preventScroll: true })
+      if (document.activeElement !== element) continue
+      // Under a finger the page stays where it is.
+      if (element.matches(':focus-visible')) element.scrollIntoView({ block: 'nearest' })
+      return
     }
   }).observe(document.body, { childList: true, subtree: true })
 }
