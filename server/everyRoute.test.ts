@@ -64,6 +64,8 @@ test('every request with every id tells and changes no more than the right of wh
         if (isRead) expect(JSON.stringify(data), `${who}: ${asked}`).not.toContain(name)
         else if (records() !== before) expect.fail(`${who} changed by ${asked}: ${records().length} ${before.length}`)
       }
+      // A search finds no more than the list.
+      if (isRead && !address.includes(':')) expect(JSON.stringify((await send(`${address}?filter=secret`)).data), `${who}: ${address}`).not.toContain(name)
     }
   }
 
