@@ -52,9 +52,10 @@ export function preferredStoresController() {
   })
 
   /** Takes a chain or business as the directory has it. */
-  const appendBanner = ({ id, ...banner }: PreferredStore) => validateLogin(() => change(async () => {
+  const appendBanner = ({ id, ...banner }: PreferredStore, added?: () => void) => validateLogin(() => change(async () => {
     const { items } = await preferredStoresService.addUserPreferredStore({ ...banner, bannerId: banner.bannerId ?? id })
     broadcast('toast', { msg: res('MAP.ADDED') })
+    added?.()
     return items
   }))
 
