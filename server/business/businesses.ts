@@ -8,15 +8,15 @@ import { requiredNumber } from '../../model/record'
 
 /**
  * Where somebody can work, in the order in which they came there. What they did before they joined an employer stays within reach, also
- * while it isn't described as a business.
+ * while it isn't described as a business, and so does where they are now: from there they find back to the others.
  */
-export function businessesOf({ db, tables }: Pick<Frame, 'db' | 'tables'>, user: number) {
+export function businessesOf({ db, tables }: Pick<Frame, 'db' | 'tables'>, user: number, here: number) {
   const all = db.all<{ id: number, isDescribed: 0 | 1 }>(sql`
     select workspace.id, business is not null as isDescribed from member join workspace on workspace.id = workspace
     where user = ${user} order by member.id`)
   const hasRecords = (id: number) => tables.some((table) => db.get(sql`select 1 from ${table} where workspace = ${id} limit 1`))
   const isAlone = !all.some(({ isDescribed }) => isDescribed)
-  return isAlone ? [] : all.filter(({ id, isDescribed }) => isDescribed || hasRecords(id)).map(({ id }) => id)
+  return isAlone ? [] : all.filter(({ id, isDescribed }) => isDescribed || id === here || hasRecords(id)).map(({ id }) => id)
 }
 
 export const workIn = (db: Database, user: number, workspace: number) =>
@@ -25,7 +25,7 @@ export const workIn = (db: Database, user: number, workspace: number) =>
 /** Whoever has several businesses works in one at a time. */
 export function businesses(house: House) {
   const { route, db } = house
-  route('GET userbusinesses', 'user', ({ caller }) => ({ businesses: businessesOf(house, caller.user).map((id) => ({ id })) }))
+  route('GET userbusinesses', 'user', ({ caller }) => ({ businesses: businessesOf(house, caller.user, caller.workspace).map((id) => ({ id })) }))
   route('POST userbusiness', 'account', ({ caller, query }) => {
     const { activateBusinessId } = check(v.object({ activateBusinessId: requiredNumber }), query)
     if (!isMember(db, activateBusinessId, caller.user)) throw forbidden()

@@ -41,8 +41,8 @@ export function profiles(house: House) {
     const { backgroundGPSFreqSec = 0 } = JSON.parse(settings)
     return {
       ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...profileOf(db, { workspace, user }),
-      userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user), businessName: business?.name,
-      businessAddressLine1: business?.addressLine1, businessCity: business?.city,
+      userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
+      businessName: business?.name, businessAddressLine1: business?.addressLine1, businessCity: business?.city,
     }
   })
 
