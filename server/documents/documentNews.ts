@@ -38,8 +38,14 @@ function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
   return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
 }
 
-const isGiven = (old: Partial<Known> | undefined, { typeId, assignee, assigneeGroupId }: Known) => typeId === WorkJob && (
-  (!!assignee && String(assignee) !== String(old?.assignee)) || (!!assigneeGroupId && assigneeGroupId !== old?.assigneeGroupId))
+/** A draft is not handed out yet: its name, client and lines are still to come. */
+const isHandedOut = ({ status }: Pick<Project, 'status'>) => (status ?? ProjectStatus.Draft) !== ProjectStatus.Draft
+function isGiven(last: Partial<Known> | undefined, next: Known) {
+  const { typeId, assignee, assigneeGroupId } = next
+  const old = last && isHandedOut(last) ? last : undefined
+  return typeId === WorkJob && isHandedOut(next) && (
+    (!!assignee && String(assignee) !== String(old?.assignee)) || (!!assigneeGroupId && assigneeGroupId !== old?.assigneeGroupId))
+}
 
 /** Tells the members of the business what somebody has done with a document. */
 export function tellOfDocument(
