@@ -48,7 +48,7 @@ test('two tabs change price and quantity of the same line, and both stand', asyn
   await line.getByLabel('Price').fill('70')
   // The first tab shows what it comes to.
   await line.getByText('$560.00').waitFor()
-  expect((await read()).items[0]).toMatchObject({ customQuantity: 8, customPrice: 70 })
+  await expect.poll(async () => (await read()).items[0]).toMatchObject({ customQuantity: 8, customPrice: 70 })
 })
 
 test('what leaves the business is what stands on the page, or the page says why it does not go', async () => {

@@ -17,7 +17,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { head, updateTitle } from '../core/navigation/head'
-import { navigateTo, show404 } from '../core/navigation/navigation'
+import { navigateTo, showMissing } from '../core/navigation/navigation'
 import { shell } from '../core/navigation/shell'
 import { newestOnly } from '../core/records/newestOnly'
 import { serverUrls } from '../core/http/serverUrls'
@@ -76,7 +76,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       loaded.value = isReadable.value = true
       const { status, data } = failure as { status?: number, data?: { banned?: boolean } }
       if (records.project) return showError(failure, { retry: () => fetchProject(id, then) })
-      if (status === 404 || status === 403 || data?.banned) return show404(data?.banned ? { banned: 'true' } : undefined)
+      if (status === 404 || status === 403 || data?.banned) return showMissing({ status, data })
       return showError(failure, { retry: () => fetchProject(id, then) })
     }
     if (isNewest()) finish(then)

@@ -108,6 +108,11 @@ export const reload = () => setTimeout(() => location.reload())
 
 export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
 
+/** For a record that its reader may not have. Whoever has left its business is told so, and taken home. */
+export function showMissing({ status, data }: { status?: number, data?: { banned?: boolean, businessLeft?: boolean } }) {
+  if (!data?.businessLeft) show404({ ...data?.banned && { banned: 'true' }, ...status === 403 && { forbidden: 'true' } })
+}
+
 /** An address, path and query, without trailing slash and language prefix. */
 export const simplifyUrl = (fullPath: string) => withoutPrefix(fullPath.replace(/(.)\/$/, '$1'))
 

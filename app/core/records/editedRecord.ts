@@ -5,7 +5,8 @@ import { handleError, showError } from '../dialogs/errors'
 import { confirmDelete, deleteQuestion } from '../dialogs/messages'
 import { underWait } from '../dialogs/waits'
 import { on } from '../events'
-import { show404, updateUrl } from '../navigation/navigation'
+import { showMissing, updateUrl } from '../navigation/navigation'
+import type { Answer } from '../http/answer'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
 import { createOnce } from './createOnce'
@@ -65,7 +66,8 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
       if (known) arrive(await underWait(() => service.get(known, query)))
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
-      if ([403, 404].includes((failure as { status: number }).status)) show404()
+      const refusal = failure as Answer
+      if ([403, 404].includes(refusal.status)) showMissing(refusal)
       else showError(failure, { retry: load })
     }
   }
