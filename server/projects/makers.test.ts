@@ -40,6 +40,9 @@ test('the jobs of a project keep the order that a business gave them', async () 
   employ(bob, ann, { invoices: AccessRight.Hidden, reports: AccessRight.Hidden })
   expect((await bob.ask(`GET projectreport/${parentProjectId}`)).data).toEqual({ totalSec: 8 * 3600, totalExpenses: 0, totalDuration: 0 })
   expect((await bob.ask(`GET invoice/${roof}`)).data.totalDue).toBeUndefined()
+  // Opened by whoever only reads it.
+  employ(bob, ann, { jobs: AccessRight.ReadOnly, invoices: AccessRight.Hidden, reports: AccessRight.Hidden })
+  expect((await bob.ask(`GET paymentsourceprojects/${roof}`)).status).toBe(200)
   // An estimate that they make of a job has its lines without their prices.
   const tax = { details: [{ enable: true, name: 'GST', rate: 5 }] }
   await ann.ask('PUT tax', tax)
