@@ -45,9 +45,9 @@ export function answerEvents() {
   on('reload-profile', loadUserProfile)
   // Somebody has changed the rights of this user meanwhile, or ended their work in this business.
   on('forbidden', async (refusal) => {
+    if (refusal?.businessLeft) await leaveRecord()
     await loadUserProfile()
     if (!refusal?.businessLeft) return
-    await leaveRecord()
     broadcast('refresh')
     // Also when the page asked for something by itself.
     showErrorMsg(refusal.errorMsg ?? '')

@@ -77,8 +77,10 @@ export const backHome = () => navigateTo('/')
 
 /** Home from a record that is unknown from now on; done when its screen has gone, before anything is read anew. False: the user stays. */
 export async function leaveRecord() {
-  const { params } = router.currentRoute.value
-  if (!Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)) return true
+  const { matched, path, params } = router.currentRoute.value
+  // The first screen may still be on its way; a record whose own request was answered sooner stands as "not found".
+  const isRecord = !matched.length || path === '/404' || Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)
+  if (!isRecord) return true
   const isKept = await router.push('/')
   await nextTick()
   return !isKept
