@@ -45,11 +45,14 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Save')
   await page.getByRole('button', { name: 'Assignee: Roof crew' }).waitFor()
   await page.getByRole('button', { name: 'Finalize' }).click()
+  // Its link opens a job to read; who it was given to goes on working.
+  await ask('POST', 'share', { action: 7, id: job.id, email: kim, subject: 'Job', body: 'Please' })
 
   const theirs = await openIn(await member(phone, { email: kim, ProjectTab: 'all' }), '/jobs')
   await theirs.getByRole('main').getByText('Replace exhaust fan').click()
   await theirs.getByText('77 Armstrong Street').first().waitFor()
   await theirs.getByRole('button', { name: 'In Progress' }).click()
+  await theirs.getByRole('button', { name: 'Clock-in' }).waitFor()
   await theirs.getByRole('button', { name: 'Done' }).click()
   await expect.poll(async () => (await ask('GET', `project/${job.id}`)).status).toBe(12)
 
@@ -62,5 +65,5 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await page.getByText('Suspended').waitFor()
   await theirs.reload()
   await theirs.getByText('You no longer work in this business.').waitFor()
-  expect(new URL(theirs.url()).pathname).toBe('/')
+  await theirs.waitForURL('/')
 })

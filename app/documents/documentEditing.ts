@@ -30,10 +30,6 @@ const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 
 
 /** Whether and how a document changes: in place, or as the next version of one that was sent. */
 export function documentEditing({ records, saved }: SavedDocument, place: DocumentPlace, updateEventLog: () => unknown) {
-  const isEditable = () => !!records.project && !isFrozen(records.project)
-  const isDraft = () => !records.project || records.project.status === ProjectStatus.Draft
-  const isClientReadOnly = () => !isDraft() || !isEditable()
-
   /** By the rights of the user, whatever the document's state. */
   function isReadOnly() {
     const { project } = records
@@ -41,6 +37,9 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
     const section = sectionOf[project.typeId as keyof typeof sectionOf]
     return !!section && !mayEdit(getUserProfile()[section], project, authPersistence.getUserId())
   }
+  const isEditable = () => !!records.project && !isFrozen(records.project) && !isReadOnly()
+  const isDraft = () => !records.project || records.project.status === ProjectStatus.Draft
+  const isClientReadOnly = () => !isDraft() || !isEditable()
 
   let copy: Promise<boolean> | undefined
 

@@ -1,5 +1,8 @@
+import { isEditable } from '../../model/accessRights'
 import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
 import type { MenuItem } from '../controls/buttons/menuItem'
+import { hasListener } from '../core/events'
+import { getUserProfile } from '../core/user/profile'
 
 // The menus of documents in short lines: entry(res('QV.COPY'), copy, isDisabled, isVisible)
 
@@ -10,3 +13,7 @@ export const line: MenuItem = {}
 
 /** One of a phone's floating button. */
 export const action = (label: string, click: () => void, visible?: () => boolean): FloatActionItem => ({ label, click, visible })
+
+/** A template of its lines, for who may change such documents and write templates. */
+export const canBuildTemplate = (section: 'estimates' | 'invoices' | 'jobs') =>
+  hasListener('show-template-builder') && isEditable(getUserProfile()[section]) && isEditable(getUserProfile().forms)

@@ -181,7 +181,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
   return {
     print, email, pdf, preview, sync,
     isPrintAllowed: () => typeof window.print === 'function' || nativeBridge.isApp(),
-    isShareDisabled: (project?: Project) => !project?.id || isNewProjectId(project.id) || !!project.isTemplate || !!project.isDeleted,
+    isShareDisabled: (project?: Project) => !project?.id || isNewProjectId(project.id) || !!project.isTemplate || editing.isReadOnly(),
     copyProject: () => create('copy-project'),
     createEstimate: (more?: object) => create('new-estimate', more),
     createInvoice: () => create('new-invoice'),

@@ -12,7 +12,7 @@ export function documentState(view: DocumentView) {
   return {
     project,
     is: (...statuses: ProjectStatus[]) => statuses.includes(project().status!),
-    /** By a section of the user's profile: hasRight(getUserProfile().jobs) */
+    /** To change it, by a section of the user's profile: hasRight(getUserProfile().jobs). What is made of it is their own: isEditable */
     hasRight: (section: AccessRight | null | undefined) => isEditable(section, project(), authPersistence.getUserId()),
     isDeleted: () => !!project().isDeleted,
     isShown: () => view.base.loaded && !project().isDeleted,

@@ -5,6 +5,7 @@ import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { isWork, ProjectType } from '../../model/documents/projectType'
 import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
+import { canInvoiceWork } from '../client/invoiceWork'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
@@ -88,7 +89,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   async function offerInvoice() {
     const { owned, typeId, id, clientId } = records.project!
-    if (!owned || typeId === ProjectType.Project || !hasListener('show-invoice-maker')) return
+    if (!owned || typeId === ProjectType.Project || !canInvoiceWork()) return
     const wantsInvoice = await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })
     if (!wantsInvoice) return back()
     if (!await newInvoiceWanted(records.project!)) return

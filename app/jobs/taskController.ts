@@ -43,11 +43,11 @@ function taskActions(kind: TaskKind) {
   namePaper(view, title)
 
   const state = documentState(view)
-  const { project, hasRight, is, isDeleted, isOwnerView, isShown, isTeam } = state
+  const { project, hasRight, is, isOwnerView, isShown, isTeam } = state
 
   const isDraft = () => !view.project || isDraftStatus(project().status ?? Draft)
   const isFrozen = () => !!view.project && isFrozenProject(project())
-  const isReadOnly = () => !view.project || !!project().isFrozen || is(Done) || !isTeam() || (isJob && base.isReadOnly())
+  const isReadOnly = () => !view.project || !!project().isFrozen || is(Done) || !isTeam() || base.isReadOnly()
   /** Name, client and description are settled once the work is handed out; lines and answers go on. */
   const isOpen = () => !shell.fullScreen && isDraft() && !isFrozen() && !isReadOnly()
   const isEditable = () => !shell.fullScreen && !isReadOnly() && !isFrozen()
@@ -135,7 +135,7 @@ function taskActions(kind: TaskKind) {
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
   }, stayHere())
-  const canSend = () => !project().isTemplate && !isDeleted() && hasListener('show-share')
+  const canSend = () => !project().isTemplate && !base.isReadOnly() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')
 

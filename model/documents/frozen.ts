@@ -5,8 +5,9 @@ import { isWork, ProjectType } from './projectType'
 const closed: unknown[] = [Status.Done, Status.Invoiced, Status.Deleted, Status.Delivered]
 
 /** Whether a document may no longer be changed in place: an edit makes a new version of it. */
-export function isFrozen({ id, isTemplate, isFrozen, status, isShared, owned, isCloningSharedToOwned }: Project) {
-  return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || (!!isShared && !owned))
+export function isFrozen({ id, isTemplate, isFrozen, status, isShared, owned, ownedSameTeam, isCloningSharedToOwned }: Project) {
+  const isOthers = !!isShared && !owned && !ownedSameTeam
+  return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || isOthers)
 }
 
 /** Jobs, their materials and projects change until they are finished; everything else stays as it was sent. */

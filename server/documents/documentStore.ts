@@ -132,6 +132,15 @@ export function documentStore(frame: Frame, clients: Clients) {
     return project
   }
 
+  /** The same for a member who may read it, to make something else of it or to be paid for it. */
+  function currentRead(ask: Ask, id: Id) {
+    const { id: key } = documents.read(ask, id)
+    if (!isOwn(ask, key)) throw notFound()
+    const project = documents.get(key)!
+    refuseFormer(project)
+    return project
+  }
+
   /** Refuses what a person may not change. */
   function guard(ask: Ask, old: Stored, next: Project) {
     refuseFormer(old)
@@ -210,7 +219,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   })
 
   return {
-    ...documents, lines, moved, scheduled, workspaceOf, isOwn, isLocked, isNameTaken, ownReferences, current, freeName,
+    ...documents, lines, moved, scheduled, workspaceOf, isOwn, isLocked, isNameTaken, ownReferences, current, currentRead, freeName,
 
     /** The newest invoice over the work of an estimate. */
     invoiceOf: (estimate: number) => documents.get(invoicesOf(db, estimate).at(-1)),

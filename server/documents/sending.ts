@@ -88,7 +88,7 @@ export function sending(house: House) {
   shareActions.set(ShareAction.Freeze, (ask) => {
     const { id } = check(shareRequestRecord, ask.body)
     const project = documents.get(documents.read(ask, id).id)!
-    if (documents.isOwn(ask, project.id)) documents.current(ask, id)
+    if (documents.isOwn(ask, project.id)) documents[project.isFrozen ? 'currentRead' : 'current'](ask, id)
     else if (!freezesWhenSent(project)) throw forbidden()
     if (!project.isFrozen) {
       documents.put(project.id, { isFrozen: true })

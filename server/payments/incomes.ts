@@ -67,7 +67,8 @@ export function incomeActions(house: House) {
     const payment = store.get(params.id)
     if (!payment || payment.workspace !== caller.workspace) throw notFound()
     if (payment.project) {
-      documents[isRead ? 'read' : 'own'](ask, payment.project)
+      const project = documents.read(ask, payment.project)
+      if (!isRead && !isEditable(rights.invoices, project, caller.user)) throw forbidden()
       return payment
     }
     const isSeen = isVisible(rights.incomes) && (!isUserOnly(rights.incomes) || payment.user === caller.user)
@@ -93,8 +94,9 @@ export function incomeActions(house: House) {
   /** The estimate or invoice that an income names is paid by it once there is an amount that the business has confirmed. */
   function placeOf(ask: MemberAsk, projectId: unknown, counts: boolean) {
     if (!projectId) return { project: null, named: null }
-    const { id, entry } = documents.own(ask, projectId as number)
-    const isPaper = entry.typeId === ProjectType.Estimate || entry.typeId === ProjectType.Invoice
+    const { id, typeId } = documents.read(ask, projectId as number)
+    if (!documents.isOwn(ask, id)) throw notFound()
+    const isPaper = typeId === ProjectType.Estimate || typeId === ProjectType.Invoice
     return isPaper && counts ? { project: id, named: null } : { project: null, named: id }
   }
 

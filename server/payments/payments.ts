@@ -48,9 +48,9 @@ export function payments(house: House) {
   }
 
   function checkMember(ask: Ask, project: StoredDocument, cents: number) {
-    const { rights } = ask.caller!
-    documents.current(ask, project.id)
-    if (!isEditable(rights.invoices) || !isEditable(rights.incomes)) throw forbidden()
+    const { rights, user } = ask.caller!
+    documents.currentRead(ask, project.id)
+    if (![rights.invoices, rights.incomes].every((right) => isEditable(right, project, user))) throw forbidden()
     // What was paid on an estimate is given back there.
     if (-cents > store.paidOn(project.id)) throw new Refusal(400, 'invalid', 'amount')
   }
