@@ -1,3 +1,4 @@
+import { isOthers } from '../../model/documents/frozen'
 import { ProjectType } from '../../model/documents/projectType'
 import { isVisible } from '../../model/accessRights'
 import { addressParams } from '../core/navigation/addressParams'
@@ -26,7 +27,7 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
   function updateProjectIdInUrl() {
     const { project } = records
     if (!project?.id) return
-    const id = project.isShared && !project.owned ? keyOf(project) : project.id
+    const id = isOthers(project) ? keyOf(project) : project.id
     if (String(id) !== getActiveProjectId()) updateUrl(`${baseUrl}/${id}`)
   }
 

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { freezesWith } from '../../model/documents/frozen'
+import { freezesWith, isOthers } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { isWork, ProjectType } from '../../model/documents/projectType'
@@ -111,7 +111,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   /** `quietly`: the client goes on to the payment, and reads there how it ended. */
   async function acceptEstimate({ quietly = false } = {}) {
     await applyStatus(Status.Accepted)
-    if (!quietly && records.project!.status === Status.Accepted && !records.project!.owned) {
+    if (!quietly && records.project!.status === Status.Accepted && isOthers(records.project!)) {
       await alert({ caption: res('FORM.THANKYOU'), msg: res('PROJECT.ACCEPTEDMSG') })
     }
   }

@@ -25,7 +25,7 @@ export function leadController(): ReceivedDocumentScreen {
   useScreen({ title: 'MENU.LEAD', back: () => { base.back() } })
 
   const is = (...statuses: Status[]) => statuses.includes(view.project?.status as Status)
-  const isOpen = () => base.loaded && !view.project?.isDeleted && is(BidRequested, Viewed, Bidding)
+  const isOpen = () => base.loaded && !base.isReadOnly() && is(BidRequested, Viewed, Bidding)
 
   const bid = () => validateLogin(async () => {
     try {

@@ -4,10 +4,13 @@ import { isWork, ProjectType } from './projectType'
 
 const closed: unknown[] = [Status.Done, Status.Invoiced, Status.Deleted, Status.Delivered]
 
+/** It came by a link from another business. */
+export const isOthers = ({ isShared, owned, ownedSameTeam }: Project) => !!isShared && !owned && !ownedSameTeam
+
 /** Whether a document may no longer be changed in place: an edit makes a new version of it. */
-export function isFrozen({ id, isTemplate, isFrozen, status, isShared, owned, ownedSameTeam, isCloningSharedToOwned }: Project) {
-  const isOthers = !!isShared && !owned && !ownedSameTeam
-  return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || isOthers)
+export function isFrozen(project: Project) {
+  const { id, isTemplate, isFrozen, status, isCloningSharedToOwned } = project
+  return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || isOthers(project))
 }
 
 /** Jobs, their materials and projects change until they are finished; everything else stays as it was sent. */
