@@ -19,7 +19,7 @@ export const lineAnswer = (line: StoredLine) => ({ ...line, name: line.customNam
 export interface TotalDetails { markupAmount: number, discountAmount: number, taxes: Record<string, number> }
 
 /** Everybody waits while a document is written, and each change counts all of its lines. */
-const mostLines = 5000
+export const mostLines = 5000
 
 /** The lines of all documents and what they come to. A change of one line writes this line and the sums, not the document. */
 export function lineStore(db: Database) {

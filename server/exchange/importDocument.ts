@@ -3,12 +3,13 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { ElementType } from '../../model/forms/elementType'
-import { addElement, newDesign, validateUniqueName } from '../../model/forms/elementTree'
+import { newDesign } from '../../model/forms/elementTree'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
 import { differs } from '../documents/documentStore'
 import { makeDocument } from '../documents/newDocument'
+import { appendSections } from '../templates/design'
 import type { Cells } from './lists'
 
 const lineOf = ({ [ImportColumn.Name]: name, [ImportColumn.Quantity]: quantity, [ImportColumn.Price]: price }: Cells) =>
@@ -53,7 +54,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   function sections(id: number, names: string[]) {
     const { design = newDesign() } = documents.get(id)!
     const fresh = names.filter((name) => !design!.children?.some((element) => element.name === name))
-    for (const name of fresh) addElement(design!, { __type: ElementType.Section, name: validateUniqueName(design!, name) })
+    appendSections(design!, fresh)
     const all = fresh.length ? documents.put(id, { design }).design!.children! : design?.children ?? []
     const made = all.slice(all.length - fresh.length)
     return new Map(names.map((name) => {

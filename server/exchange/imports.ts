@@ -4,11 +4,13 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ImportColumn, importLayout, isComplete, type ImportLayout, type ImportList, type ImportPreview } from '../../model/exchange'
 import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
+import { hasRoom } from '../core/diskRoom'
 import { fewAtOnce } from '../core/fewAtOnce'
 import type { House } from '../core/house'
 import { inPortions } from '../core/inPortions'
-import { check, forbidden, notFound } from '../core/refusal'
+import { check, forbidden, notFound, Refusal } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
+import { mostLines } from '../documents/lineStore'
 import { importDocument } from './importDocument'
 import { importedRecords } from './importedRecords'
 import { columnsOf, keepers, rightsOf, type Cells } from './lists'
@@ -72,10 +74,13 @@ export function imports(house: House) {
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
-    const { file, portions } = await readList(path, { language: ask.language, columns, header })
+    const { file, count, portions } = await readList(path, { language: ask.language, columns, header })
     if (importType === 'importinvoice' || importType === 'importestimate') {
       const rows: Cells[] = []
-      for await (const lines of portions()) rows.push(...lines.map((line) => cellsOf(columns, line)))
+      for await (const lines of portions()) {
+        if (count > mostLines) throw new Refusal(413, 'tooManyLines')
+        rows.push(...lines.map((line) => cellsOf(columns, line)))
+      }
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
       return db.transaction(() => importDocument(house, ask, { typeId, file, rows }))
     }
@@ -84,6 +89,7 @@ export function imports(house: House) {
     const keep = keepers(house, ask, { run, accessRight, timeZone: timeZoneOf(db, ask.caller.user) })[importType]
     try {
       for await (const lines of portions()) {
+        if (!await hasRoom(settings.data)) throw new Refusal(507, 'diskFull')
         await inPortions(db, () => {
           const end = performance.now() + turn
           while (lines.length && performance.now() < end) {
