@@ -9,6 +9,8 @@ import { teamService } from './teamService'
 import TeamSelection from './TeamSelection.vue'
 
 interface SelectionRequest {
+  /** Another one than that of the page. */
+  businessId?: number | null
   /** By its id, or with those who are ticked at first. */
   group?: UserGroup
   /** Work is given to whoever is chosen. A team that has it so far stays as it is: the work gets a group of its own. */
@@ -36,10 +38,10 @@ export async function showUserSelection({ group = {}, assigns, keepsGroup, ...op
   }
 }
 
-/** Edits a team, or makes one, and on wish its members. */
-export async function showTeamEditor(group: UserGroup = {}) {
+/** Edits a team, or makes one in the business of the page, and on wish its members. */
+export async function showTeamEditor(group: UserGroup = {}, businessId?: number | null) {
   const stored = await askDialog<{ group?: UserGroup, goesOn?: boolean }>(TeamEditor, {
     title: res(group.id ? 'TEAM.EDITTEAM' : 'TEAM.NEWTEAM'), props: { group },
   })
-  if (stored?.goesOn) showUserSelection({ group: stored.group })
+  if (stored?.goesOn) showUserSelection({ businessId, group: stored.group })
 }

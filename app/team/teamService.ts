@@ -6,6 +6,8 @@ type Id = number | string
 export interface TeamQuery {
   /** The section that asks: who sees only their own records there is answered themselves alone. */
   profileCode?: 'agenda' | 'timesheet' | 'client' | 'estimate' | 'invoice' | 'job' | 'project' | 'request' | 'expense' | 'mileage' | 'report'
+  /** Another business of the user than that of the page. */
+  businessId?: number | null
   /** No teams. */
   usersOnly?: boolean
   /** In every state, of all businesses of the user. */

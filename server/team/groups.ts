@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { requiredNumber } from '../../model/record'
 import { userGroup, userGroupLink } from '../../model/team'
 import { groupAnswer, type Team } from './colleagues'
+import { callerIn } from '../core/callers'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { isMember } from '../core/members'
@@ -10,10 +11,13 @@ import type { MemberAsk } from '../core/route'
 
 /** Teams, and the hidden groups of those who share one document. */
 export function groups({ route, db, documents, agenda }: House) {
-  function groupOf({ caller }: MemberAsk, id: unknown) {
-    const group = db.get<Team>(sql`select * from team where id = ${Number(id)} and workspace = ${caller.workspace}`)
+  /** With the request as one in the group's own business: the settings show the teams of all businesses of the user. */
+  function groupOf(ask: MemberAsk, id: unknown) {
+    const { user } = ask.caller
+    const group = db.get<Team>(sql`
+      select * from team where id = ${Number(id)} and workspace in (select workspace from member where user = ${user})`)
     if (!group) throw notFound()
-    return group
+    return { group, there: { ...ask, caller: callerIn(db, user, group.workspace) } }
   }
 
   /**
@@ -43,27 +47,31 @@ export function groups({ route, db, documents, agenda }: House) {
   }
 
   route('POST group', 'account', (ask) => save(ask))
-  route('PUT group', 'account', (ask) => save(ask, groupOf(ask, check(v.object({ id: requiredNumber }), ask.body).id)))
+  route('PUT group', 'account', (ask) => {
+    const { group, there } = groupOf(ask, check(v.object({ id: requiredNumber }), ask.body).id)
+    return save(there, group)
+  })
   // What a team was given stays with those who were in it.
   route('DELETE group/:id', 'account', (ask) => {
-    const group = groupOf(ask, ask.params.id)
-    own(ask, group)
+    const { group, there } = groupOf(ask, ask.params.id)
+    own(there, group)
     db.run(sql`update team set isVisible = 0 where id = ${group.id}`)
   })
 
-  route('GET usergroup/:id', 'account', (ask) => groupAnswer(db, groupOf(ask, ask.params.id)))
+  route('GET usergroup/:id', 'account', (ask) => groupAnswer(db, groupOf(ask, ask.params.id).group))
   route('POST usergroup', 'account', (ask) => {
     const { id, userId, groupId } = check(userGroupLink, ask.body)
-    const group = groupOf(ask, id)
-    own(ask, group)
-    if (userId && !isMember(db, ask.caller.workspace, Number(userId))) throw notFound()
+    const { group, there } = groupOf(ask, id)
+    own(there, group)
+    if (userId && !isMember(db, group.workspace, Number(userId))) throw notFound()
     // Of a team, everybody comes along.
-    const users = userId ? sql`select ${Number(userId)}` : sql`select user from teammate where team = ${groupOf(ask, groupId).id}`
+    const users = userId ? sql`select ${Number(userId)}` : sql`
+      select user from teammate join team on team.id = team where team = ${groupId} and workspace = ${group.workspace}`
     db.run(sql`insert or ignore into teammate (team, user) select ${group.id}, * from (${users})`)
   })
   route('DELETE usergroup/:id', 'account', (ask) => {
-    const group = groupOf(ask, ask.params.id)
-    own(ask, group)
+    const { group, there } = groupOf(ask, ask.params.id)
+    own(there, group)
     db.run(sql`delete from teammate where team = ${group.id} and user = ${Number(check(userGroupLink, ask.body).userId)}`)
   })
 }

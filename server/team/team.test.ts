@@ -106,6 +106,10 @@ test('somebody with two businesses works in each by itself, and deletes one with
     (await owner.ask('GET clients', undefined, headers)).data.all.items.map(({ name }: { name: string }) => name)
   expect([await names(), await names(first), await names(other)]).toEqual([['In the second'], ['In the first'], ['In the second']])
 
+  // The settings show the teams of both.
+  const { data: crew } = await owner.ask('POST group', { userName: 'Crew', isVisible: true }, other)
+  expect((await owner.ask('PUT group', { id: crew.id, userName: 'Roof crew' }, first)).data.name).toBe('Roof crew')
+
   await owner.ask(`DELETE showroomsettings/${second.id}`)
   expect((await owner.ask('GET profile')).data).toMatchObject({ businessIds: [businessId, second.id] })
   expect(await names()).toEqual(['In the second'])
