@@ -15,6 +15,8 @@ const reasons: Record<Exclude<Fault['why'], 'noList'>, TextKey> = {
   quote: 'openQuote', width: 'otherWidth', empty: 'emptyCell', amount: 'noAmount', date: 'noDate', json: 'noJson', long: 'longCell',
 }
 const largest = 50_000_000
+/** Two businesses at a time bring in their files, and the others wait for them. */
+const mostRows = 200_000
 const portion = 500
 
 /** What a column is called on the page. */
@@ -57,6 +59,10 @@ export async function readList(path: string, { language, columns, header }: Wish
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
     columns, header, isEnglish: language === 'en',
   })
+  if (count > mostRows) {
+    thread.terminate()
+    throw new Refusal(413, 'tooLarge')
+  }
   return {
     file, count,
     async* portions() {

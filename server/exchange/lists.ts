@@ -91,13 +91,20 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
 
   /** The items that lines of this file are already. */
   const taken = new Set<number>()
+  /** The others by their names, the oldest last. Each name is looked for once: thousands of lines may have the same. */
+  const free = new Map<string, { id: number }[]>()
+  const itemsNamed = (found: string, hasId: boolean) => db.all<{ id: number }>(sql`
+    select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
+    and found >= ${found} and found < ${`${found}\v`} and not (${hasId} and exists (
+      select 1 from imported where kind = 'item' and record = item.id and uniqueId is not null)) order by id desc`)
   /** The catalogue has each name once, but a file may hold several boards that differ in their description alone. */
   function itemNamed(name: string, { uniqueId }: Place): Known | undefined {
     const found = plain(name)
-    const ids = db.all<{ id: number }>(sql`select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
-      and found >= ${found} and found < ${`${found}\v`} and not exists (
-        select 1 from imported where kind = 'item' and record = item.id and uniqueId <> ${uniqueId}) order by id`)
-    return among(ids.find(({ id }) => !taken.has(id)))
+    const key = `${found}\v${!!uniqueId}`
+    const items = free.get(key) ?? itemsNamed(found, !!uniqueId)
+    free.set(key, items)
+    while (items.length && taken.has(items.at(-1)!.id)) items.pop()
+    return among(items.at(-1))
   }
 
   return {
