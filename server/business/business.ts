@@ -68,6 +68,8 @@ export function business({ route, db, takenOver, settings: house }: House) {
     if (!name?.trim()) throw new Refusal(400, 'businessName', undefined, { error: say(language, 'businessName') })
     const workspace = isNew ? addOwnWorkspace(db, caller.user) : known
     write(workspace, 'business', change)
+    // It came in where the page works, maybe at an employer's.
+    db.run(sql`update upload set workspace = ${workspace} where id = ${change.logoId} and kind = 'logo' and user = ${caller.user}`)
     return settingsOf(ask, workspace)
   })
   // The records stay with the owner who deletes it.
