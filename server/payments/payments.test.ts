@@ -159,6 +159,8 @@ test('who may only read estimates makes their invoices and takes their deposits'
   const [payment] = (await joe.ask(`GET invoice/${id}`)).data.payments
   expect(await said(`PUT income/${payment.id}?modified=type`, { type: 'cash' })).toBe(200)
   expect(await said('POST income', { projectId: house.id })).toBe(200)
+  const mail = { id, email: 'feld@example.com', subject: 'Receipt', body: '300' }
+  expect([await said('POST share', { ...mail, action: ShareAction.PaymentReceiptEmail }), await said('POST share', { ...mail, action: ShareAction.Email })]).toEqual([200, 403])
   expect((await joe.ask(`GET paymentsourceprojects/${id}`)).data.projectList).toMatchObject([{ id }])
   expect([await said('POST share', { id, action: ShareAction.Freeze }), await said('POST share', { id: draft.id, action: ShareAction.Freeze })]).toEqual([200, 403])
   const { data: estimate } = await joe.ask(`GET shoppingitem?projectId=${id}`)

@@ -44,8 +44,8 @@ export function suggestions(house: House) {
 
   /** The entry of the catalogue behind a template. */
   route('GET projecthistory/:id', 'anyone', (ask) => {
-    // The form of the server itself.
-    if (ask.params.id === 'contact') return {}
+    // The forms of the server itself.
+    if (['contact', 'element', 'labor'].includes(ask.params.id)) return {}
     const item = db.get<{ id: number }>(sql`select id from item where projectId = ${documents.read(ask, ask.params.id).id} order by id`)
     return { productMappingId: item?.id }
   })
