@@ -69,7 +69,7 @@ export function showroomController() {
     }
     const { name, about } = view.showroom ?? {}
     updateTitle(name, about)
-    if (canBeFavorite()) loadFavorite()
+    if (isSignedIn() && isVisitorOf()) loadFavorite()
     const { hash } = router.currentRoute.value
     await nextTick()
     if (hash) document.getElementById(hash.slice(1))?.scrollIntoView()
@@ -80,7 +80,9 @@ export function showroomController() {
   on('profile-changed', () => { if (!view.showroom) load() })
 
   const isVisitorOf = () => !!view.showroom && !view.showroom.canEdit && Number(ownId()) !== view.showroom.id
-  const canBeFavorite = () => isSignedIn() && isVisitorOf()
+  /** The directory knows it, and still shows it to others. */
+  const isListed = () => !!view.showroom?.bannerId && !!view.showroom.published
+  const canBeFavorite = () => isSignedIn() && isVisitorOf() && (!!view.favorite || isListed())
   const findFavorite = (stores: PreferredStore[]) => {
     const bannerId = view.showroom?.bannerId
     view.favorite = bannerId ? stores.find((store) => store.bannerId === bannerId) : undefined
