@@ -24,6 +24,8 @@ test('what is written after another tab has sent the estimate goes into its next
   // The other tab has also changed a line, which must stay.
   const [line] = (await read()).items
   await page.getByRole('button', { name: 'Footings' }).waitFor()
+  // The page loads its estimate once more when it knows the nearest store.
+  await page.waitForLoadState('networkidle')
   await ask('PUT', `shoppingitem?projectId=${id}&id=${line.id}`, { customQuantity: 8 })
   const send = () => ask('POST', 'share', { id, action: 7, email: 'nora@example.com', subject: 'Estimate', body: 'Hello' })
   const { shareId } = await send()
