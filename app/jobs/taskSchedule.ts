@@ -39,7 +39,7 @@ export function taskSchedule({ view, base, state, isJob, isOpen, isFrozen }: Tas
 
   /** Whoever begins to work has begun the job. */
   async function begin() {
-    if (is(Status.Todo) && !base.movesOn()) await base.updateStatus(Status.InProgress)
+    if (is(Status.Todo) && !base.movesOn() && !base.isReadOnly()) await base.updateStatus(Status.InProgress)
   }
   const createWorkLog = () => base.whenStored(() => {
     const { id, clientId, propertyId } = project()
