@@ -79,6 +79,8 @@ function setValue(key: string, value: unknown) {
   memory.set(key, stored)
 }
 
+const profileKey = (business?: number) => (business ? `UserProfile-${business}` : 'UserProfile')
+
 const marked = () => (readFresh('OfUser') || []) as string[]
 
 /** For what belongs to the user: it goes when somebody else signs in, while the screens stay as they were. */
@@ -149,15 +151,16 @@ export const authPersistence = {
     return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
   },
 
-  getUserProfile() {
-    const text = getValue('UserProfile')
+  /** The one that was stored last, or that of a business. */
+  getUserProfile(business?: number) {
+    const text = getValue(profileKey(business))
     try {
       return text ? JSON.parse(text) : null
     } catch {
       return null
     }
   },
-  setUserProfile: (profile: object | null) => setUserValue('UserProfile', profile && JSON.stringify(profile)),
+  setUserProfile: (profile: object | null, business?: number) => setUserValue(profileKey(business), profile && JSON.stringify(profile)),
 
   incStartCounter() {
     setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)

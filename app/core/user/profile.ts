@@ -13,7 +13,14 @@ declare module '../events' {
   }
 }
 
-const current = userState(() => ({ profile: authPersistence.getUserProfile() as UserProfile | null }))
+/** What the device knows until the server has answered. Another tab may have left the rights that the user has in another business. */
+function storedProfile(): UserProfile | null {
+  const last = authPersistence.getUserProfile()
+  const here = pageBusiness()
+  return here && last?.workspace !== here ? authPersistence.getUserProfile(here) : last
+}
+
+const current = userState(() => ({ profile: storedProfile() }))
 
 /** The rights of the user in the current business; a guest has all. */
 export function getUserProfile(): UserProfile {
@@ -23,6 +30,7 @@ export function getUserProfile(): UserProfile {
 export function setUserProfile(profile: UserProfile | null) {
   current.profile = profile
   authPersistence.setUserProfile(profile)
+  if (profile?.workspace && (profile.businessIds?.length ?? 0) > 1) authPersistence.setUserProfile(profile, profile.workspace)
   return profile
 }
 
