@@ -28,6 +28,8 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await heard('2 clients')
 
   await page.getByRole('link', { name: 'Estimates' }).press('Enter')
+  // The link has the same name as the heading.
+  await page.getByRole('heading', { name: 'Estimates' }).waitFor()
   await focused(page).toBe('Estimates')
   await page.getByRole('link', { name: 'Bea Fox' }).press('Enter')
   await focused(page).toBe('Estimate 1')

@@ -24,6 +24,7 @@ import { serverUrls } from '../core/http/serverUrls'
 import { isSignedIn } from '../core/user/signedIn'
 import { appContext } from '../core/user/appContext'
 import { getUserProfile } from '../core/user/profile'
+import { userService } from '../core/user/userService'
 import { invoiceService } from '../payments/invoiceService'
 import type { DocumentPlace } from './documentPlace'
 import { loadedDocument, type LoadFlags, type SavedDocument } from './documentRecords'
@@ -70,7 +71,8 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       const project = await shoppingListService.getShoppingItems(id, { preview: shell.fullScreen, ...style })
       if (!isNewest()) return
       take(project)
-      await Promise.all([loadRest(project, invoice, isNewest), dress(project)])
+      // With what was chosen meanwhile and is not stored yet, such as the client.
+      await Promise.all([loadRest(records.project!, invoice, isNewest), dress(project)])
     } catch (failure) {
       if (!isNewest()) return
       loaded.value = isReadable.value = true
@@ -173,7 +175,12 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
   on('refresh', reload)
   on('back-online', reload)
-  on('preferred-store-changed', reload)
+  // On a first visit the server chooses one while the page is in use already: nothing was priced by another.
+  let store = userService.getPreferredStoreId()
+  on('preferred-store-changed', (next) => {
+    if (store) reload()
+    store = next
+  })
   underWait(() => fetchProject())
 
   return {
