@@ -1,3 +1,4 @@
+import { isVisible } from '../../model/accessRights'
 import { isFrozen as isFrozenProject } from '../../model/documents/frozen'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { showError } from '../core/dialogs/errors'
@@ -135,7 +136,7 @@ function taskActions(kind: TaskKind) {
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
   }, stayHere())
-  const canSend = () => !project().isTemplate && !base.isReadOnly() && hasListener('show-share')
+  const canSend = () => !project().isTemplate && isVisible(getUserProfile().jobsPrices) && !base.isReadOnly() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')
 

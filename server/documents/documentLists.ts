@@ -162,9 +162,9 @@ export function entriesOf({ db, uploads }: House, projects: StoredDocument[], as
     const { isFrozen, issueDate, createdOn, dueDays, assignee, assigneeGroupId, userId } = project
     const { estimatedCost, clientName, parentProjectName, addressLine1, city } = around.get(id)!
     return {
-      id, shareId, typeId, status, statusModifiedOn, name, customType, clientId, propertyId, parentProjectId,
+      id, typeId, status, statusModifiedOn, name, customType, clientId, propertyId, parentProjectId,
       isFrozen, issueDate, createdOn, createdOnDt: createdOn, clientName, parentProjectName, image: images.get(id),
-      ...!hidesPrices(ask, project) && { estimatedCost },
+      ...!hidesPrices(ask, project) && { shareId, estimatedCost },
       ...typeId === ProjectType.Invoice && { invoice: { dueDays } },
       propertyAddress: [addressLine1, city].filter(Boolean).join(', ') || undefined,
       assigneeUserName: names.get(Number(assignee)) ?? teams.get(assigneeGroupId!)?.name, owner: names.get(userId),

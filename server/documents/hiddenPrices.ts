@@ -16,8 +16,9 @@ export const hidesPrices = ({ caller }: Pick<Ask, 'caller'>, { typeId }: Pick<Pr
 const blank = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, undefined]))
 
 export const withoutLinePrices = <Line extends ShoppingItem>(line: Line): Line => ({ ...line, ...blank(ofLines) })
+/** Nor does the link come along: it opens the page of the client, with all prices. */
 export const withoutPrices = <Document extends Project>(project: Document): Document =>
-  ({ ...project, ...blank(ofDocuments), items: project.items?.map(withoutLinePrices) })
+  ({ ...project, ...blank([...ofDocuments, 'shareId']), items: project.items?.map(withoutLinePrices) })
 
 const pick = <Entry extends object>(entry: Entry, fields: readonly (keyof Entry)[]) =>
   Object.fromEntries(fields.map((field) => [field, entry[field]])) as Partial<Entry>

@@ -126,7 +126,9 @@ test('a member who may not know prices reads jobs without them, and their saves 
   const { data: changed } = await kim.ask(`PUT shoppingitem?projectId=${id}`, { ...seen.items[0], customQuantity: 12 })
   await kim.ask(`PUT project/${id}`, { ...seen, name: 'Small deck', tax: null })
   const told = JSON.stringify([seen, changed, (await kim.ask('GET workorders')).data])
-  for (const word of ['customPrice', 'estimatedCost', '"tax"']) expect(told).not.toContain(word)
+  // The page of its client shows them.
+  expect((await kim.ask('POST share', { id, action: 1 })).status).toBe(403)
+  for (const word of ['customPrice', 'estimatedCost', '"tax"', 'shareId']) expect(told).not.toContain(word)
   expect((await owner.ask(`GET project/${id}`)).data).toMatchObject({ name: 'Small deck', estimatedCost: 96, estimatedCostWithTax: 100.8 })
 })
 
