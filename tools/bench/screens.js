@@ -158,7 +158,7 @@ export async function turnMonth(browser, url, { guest }, slower) {
 export async function dragAppointment(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/agenda`, { guest, slower })
   await page.getByRole('main').getByRole('button', { name: /Visit/ }).first().click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Map' }).click()
+  for (const name of ['Edit', 'Map']) await page.getByRole('dialog').getByRole('button', { name }).click()
   const { x, y } = await page.locator('.placed').boundingBox()
   await page.mouse.move(x + 20, y + 20)
   await page.evaluate(watchEvents, 'pointermove')
