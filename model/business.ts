@@ -22,6 +22,8 @@ export const portfolioItem = record({
   id, type: v.picklist(['license', 'insurance', 'portfolio']), name: text(255), number: text(255),
 })
 export type PortfolioType = v.InferOutput<typeof portfolioItem>['type']
+/** Where the page of a business has the entries of each type. */
+export const portfolioLists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
 export interface PortfolioItem extends v.InferOutput<typeof portfolioItem> {
   images?: Attachment[]
 }

@@ -19,7 +19,7 @@ export function pageLoad(ask: () => Promise<unknown>) {
     return last
   }
   on('refresh', load)
-  on('back-online', () => { if (!page.isLoaded) load() })
+  on('back-online', () => { if (page.failure || !page.isLoaded) load() })
   load()
   return page
 }

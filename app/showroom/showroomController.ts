@@ -1,6 +1,6 @@
 import { nextTick, reactive } from 'vue'
 import type { PortfolioItem, PortfolioType, Showroom } from '../../model/business'
-import { showroomPath } from '../../model/business'
+import { portfolioLists, showroomPath } from '../../model/business'
 import { selectIndustries } from '../business/selectIndustries'
 import { settingsService } from '../business/settingsService'
 import { showroomService } from '../business/showroomService'
@@ -26,7 +26,6 @@ import '../documents/documentEvents'
 import { selectPortfolio } from './selectPortfolio'
 
 type Words = 'about' | 'bio'
-const lists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
 
 /** The page of a business: everybody reads it, its owner writes on it. */
 export function showroomController() {
@@ -93,9 +92,10 @@ export function showroomController() {
     const { bannerId } = view.showroom!
     if (!bannerId) return
     validateLogin(() => underWait(async () => {
-      if (view.favorite) await preferredStoresService.removeUserPreferredStore(view.favorite.id)
-      else await preferredStoresService.addUserPreferredStore({ bannerId })
-      await loadFavorite()
+      if (view.favorite) {
+        await preferredStoresService.removeUserPreferredStore(view.favorite.id)
+        view.favorite = undefined
+      } else findFavorite((await preferredStoresService.addUserPreferredStore({ bannerId })).items)
     }).catch(showError))
   }
 
@@ -110,10 +110,11 @@ export function showroomController() {
   async function editPortfolio(type: PortfolioType, item?: PortfolioItem) {
     const stored = await selectPortfolio({ type, item })
     if (stored === undefined) return
-    const entries = view.showroom![lists[type]] ??= []
+    const entries = view.showroom![portfolioLists[type]] ??= []
     if (!item) entries.push(stored!)
-    else if (stored) Object.assign(item, stored)
-    else entries.splice(entries.indexOf(item), 1)
+    // The page may have been loaded anew meanwhile.
+    else if (stored) Object.assign(entries.find(({ id }) => id === item.id) ?? item, stored)
+    else view.showroom![portfolioLists[type]] = entries.filter(({ id }) => id !== item.id)
   }
 
   const keepServices = (services: ServiceType[]) => { view.showroom!.services = services }

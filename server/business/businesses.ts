@@ -1,10 +1,10 @@
+import * as v from 'valibot'
+import { requiredNumber } from '../../model/record'
 import { sql, type Database } from '../core/database'
 import type { Frame } from '../core/frame'
 import type { House } from '../core/house'
 import { isMember } from '../core/members'
 import { check, forbidden } from '../core/refusal'
-import * as v from 'valibot'
-import { requiredNumber } from '../../model/record'
 
 /**
  * Where somebody can work, in the order in which they came there. What they did before they joined an employer stays within reach, also

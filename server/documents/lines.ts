@@ -97,7 +97,7 @@ export function lines(house: House) {
     return answerOf(ask, project, next)
   })
   const answerOf = (ask: Ask, project: Project, line: StoredLine) =>
-    (hidesPrices(ask, project) ? withoutLinePrices : (shown: StoredLine) => shown)(lineAnswer(line))
+    lineAnswer(hidesPrices(ask, project) ? withoutLinePrices(line) : line)
 
   route('DELETE shoppingitem', 'anyone', (ask) => {
     const project = documents.changeable(ask, ask.query.projectId)

@@ -13,7 +13,6 @@ const filter = v.object({
   startDate: moment, endDate: moment, assignee: optionalNumber, assigneeGroupId: optionalNumber, accountId: optionalNumber,
   projectId: optionalNumber, clientId: optionalNumber, propertyId: optionalNumber,
 })
-export type ReportFilter = v.InferOutput<typeof filter>
 
 /** What a report is asked for. Its period runs from the start of the first day to the end of the last, as the caller's clock has them. */
 export function reportFilter(db: Database, { caller, query }: MemberAsk) {
@@ -28,9 +27,9 @@ export function reportFilter(db: Database, { caller, query }: MemberAsk) {
 export type Period = ReturnType<typeof reportFilter>
 
 /** Narrows a query by what the reader chose; `columns` say where its table has it. */
-export function within(period: Period, { date, client = sql`clientId`, account }: { date: Sql, client?: Sql, account?: Sql }) {
+export function within(period: Period, { date, account }: { date: Sql, account?: Sql }) {
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId } = period
   return sql`${from ? sql`${date} >= ${from}` : sql`1`} and ${to ? sql`${date} < ${to}` : sql`1`}
     and ${workOf({ member, team })} and ${projectId ? onDocument(projectId) : sql`1`}
-    and ${clientId ? sql`${client} = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
+    and ${clientId ? sql`clientId = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
 }

@@ -27,6 +27,17 @@ interface Wish {
   only?: LineKind[]
 }
 
+/** Finds the lines of a client without looking through all. */
+function byClient<T extends { clientId?: number | null }>(all: T[]) {
+  const lists = new Map<unknown, T[]>()
+  for (const line of all) {
+    const list = lists.get(line.clientId)
+    if (list) list.push(line)
+    else lists.set(line.clientId, [line])
+  }
+  return (id: number) => lists.get(id) ?? []
+}
+
 /** The lines of each kind of report, as tables and files show them. */
 export function reportKindsOf(house: House) {
   const { db } = house
@@ -51,20 +62,21 @@ export function reportKindsOf(house: House) {
       ? sql`select id from worklog where ${isUnbilled} and id in (select value from json_each(${ids}))`
       : sql`select id from expense where ${isUnbilled} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
     const [freeHours, freeExpenses] = [unbilled('worklog', hours.map(({ id }) => id)), unbilled('expense', expenses.map(({ id }) => id))]
+    const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
+    const askedOf = byClient(open.map(({ line, open }) => ({ ...line, open })))
     return [...clients].sort(([, one], [, other]) => (one ?? '').localeCompare(other ?? '')).map(([id, clientName]) => {
-      const of = <T extends { clientId?: number | null }>(all: T[]) => all.filter(({ clientId }) => clientId === id)
-      const asked = (late: boolean) => sum(open.filter(({ line }) => line.clientId === id && isLate(line) === late), ({ open }) => open)
-      const totalInvoiced = sum(of(invoices), ({ afterTaxAmount }) => afterTaxAmount)
+      const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
+      const totalInvoiced = sum(invoicesOf(id), ({ afterTaxAmount }) => afterTaxAmount)
       const [totalPending, totalOverdue] = [asked(false), asked(true)]
       const service = (all: ReportLine[]) => sum(all, ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
       const spent = (all: ReportLine[]) => sum(all, ({ amount }) => amount)
-      const [totalService, totalExpense] = [service(of(hours)), spent(of(expenses))]
+      const [totalService, totalExpense] = [service(hoursOf(id)), spent(expensesOf(id))]
       return {
         id, clientId: id, clientName, totalInvoiced, totalPending, totalOverdue,
         totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue),
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
-        toInvoice: roundMoney(service(of(hours).filter(({ id }) => freeHours.has(id)))
-          + spent(of(expenses).filter(({ id }) => freeExpenses.has(id)))),
+        toInvoice: roundMoney(service(hoursOf(id).filter(({ id }) => freeHours.has(id)))
+          + spent(expensesOf(id).filter(({ id }) => freeExpenses.has(id)))),
       }
     })
   }

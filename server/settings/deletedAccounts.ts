@@ -12,11 +12,13 @@ export function deletedAccounts({ db, settings, closing }: House) {
   const folder = join(settings.data, 'uploads')
   let last = Promise.resolve()
 
+  const report = (failure: unknown) => console.error('A deleted account could not be removed:', failure)
   async function removeAll() {
     const due = db.all<{ user: number }>(sql`select user from leaving where since < ${new Date(Date.now() - patience)}`)
-    for (const { user } of due) await removeAccount(db, folder, user)
+    // One that fails doesn't hold up the others.
+    for (const { user } of due) await removeAccount(db, folder, user).catch(report)
   }
-  const next = () => (last = last.then(removeAll).catch((failure) => console.error('A deleted account could not be removed:', failure)))
+  const next = () => (last = last.then(removeAll).catch(report))
   const timer = setInterval(next, 3600_000)
   void next()
   closing.push(() => {

@@ -1,13 +1,12 @@
 import * as v from 'valibot'
-import { portfolioItem, type PortfolioItem, type PortfolioType, type Showroom } from '../../model/business'
+import { portfolioItem, portfolioLists, type PortfolioItem, type PortfolioType, type Showroom } from '../../model/business'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check, forbidden, notFound } from '../core/refusal'
 import { resource } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 
-const lists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
-const types = Object.keys(lists) as PortfolioType[]
+const types = Object.keys(portfolioLists) as PortfolioType[]
 
 /** Licences, insurances and finished jobs, with the pictures that a business shows of them. Answers those of one business. */
 export function portfolios(house: House) {
@@ -35,9 +34,9 @@ export function portfolios(house: House) {
   route('DELETE portfolio/:id', 'owner', (ask: MemberAsk) => entries.remove(ask, ask.params.id))
 
   /** Jobs with their many pictures are for the page alone: every document asks for the rest. */
-  return (workspace: number, withJobs: boolean): Pick<Showroom, typeof lists[PortfolioType]> => {
+  return (workspace: number, withJobs: boolean): Pick<Showroom, typeof portfolioLists[PortfolioType]> => {
     const all = entries.find(sql`workspace = ${workspace} order by id`).map(({ id, type, name, number }) => ({ id, type, name, number }))
     const shown = types.filter((type) => withJobs || type !== 'portfolio')
-    return Object.fromEntries(shown.map((type) => [lists[type], all.filter((entry) => entry.type === type).map(withImages)]))
+    return Object.fromEntries(shown.map((type) => [portfolioLists[type], all.filter((entry) => entry.type === type).map(withImages)]))
   }
 }

@@ -21,17 +21,18 @@ export interface Team { id: number, workspace: number, name: string | null, colo
 const colors = [
   '#1976D2', '#E65100', '#2E7D32', '#8E24AA', '#C62828', '#00838F', '#6D4C41', '#AD1457', '#558B2F', '#4527A0', '#B28704', '#455A64',
 ]
-export const freeColor = (taken: unknown[]) => colors.find((color) => !taken.includes(color)) ?? colors[taken.length % colors.length]
+const freeColor = (taken: unknown[]) => colors.find((color) => !taken.includes(color)) ?? colors[taken.length % colors.length]
 
 export const colleaguesIn = (db: Database, workspace: number, where: Sql = sql`1`) => db.all<Colleague>(sql`
   select id, workspace, user, role, data, suspended, deleted from colleague where workspace = ${workspace} and (${where}) order by id`)
 
-/** As lists show them. What somebody earns is between them and their owner: `sees` says whose rates come along. */
+/** People of one business, as lists show them. What somebody earns is between them and their owner: `sees` says whose rates come along. */
 export function membersOf(db: Database, entries: Colleague[], sees: (entry: Colleague) => boolean): TeamMember[] {
   const ids = entries.map(({ user }) => user)
   const names = userNames(db, ids)
   const addresses = new Map(db.all<{ id: number, email: string | null }>(sql`
     select id, email from user where id in (select value from json_each(${ids}))`).map(({ id, email }) => [id, email]))
+  const business = businessIn(db, entries[0]?.workspace ?? null)
   const given: string[] = []
   return entries.map((entry) => {
     const { id, user, role, suspended, deleted, workspace } = entry
@@ -39,7 +40,6 @@ export function membersOf(db: Database, entries: Colleague[], sees: (entry: Coll
       defaultRate, defaultMileageRate, email = addresses.get(user!), color = freeColor(given), ...more
     }: TeamMember = JSON.parse(entry.data)
     given.push(color!)
-    const business = businessIn(db, workspace)
     return {
       ...more, id, role, color, email, userId: user === null ? null : String(user), groupId: null, isAGroup: false,
       userName: names.get(user!) ?? more.userName ?? email ?? more.phone ?? '', accepted: user !== null,
@@ -48,6 +48,10 @@ export function membersOf(db: Database, entries: Colleague[], sees: (entry: Coll
     }
   })
 }
+
+/** For whoever comes next. */
+export const nextColor = (db: Database, workspace: number) =>
+  freeColor(membersOf(db, colleaguesIn(db, workspace), () => false).map(({ color }) => color))
 
 /** The teams of a business, with their members among the ones that are given. */
 export function teamsIn(db: Database, workspace: number, members: TeamMember[]): TeamMember[] {
