@@ -35,7 +35,7 @@ test('a new business is described with its logo, and heads its first estimate, i
   await page.getByRole('button', { name: 'Send to client' }).last().click()
   expect(await dialog.getByLabel('Subject').inputValue()).toContain('Érable & Fils')
   await next.click()
-  await page.getByText('Sent to').waitFor()
+  await page.getByText('Sent to').first().waitFor()
 
   const client = await open(linkIn(address, 'estimate-preview'), phone)
   await client.getByRole('heading', { name: 'Érable & Fils' }).waitFor()
