@@ -1,4 +1,5 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
@@ -12,21 +13,42 @@ export const billedStates = (db: Database, invoices: unknown[]) =>
 /** Of hours, expenses and mileages: no invoice bills them, or a canceled one. That one has them again when it goes on after all. */
 export const isUnbilled = sql`(invoiceId is null or exists (select 1 from project where project.id = invoiceId and project.status = ${ProjectStatus.Canceled}))`
 
+/**
+ * An invoice no longer bills some of its entries. Where another one holds them, too, that one does; else they can be billed again, unless
+ * the invoice `keeps` them until then.
+ */
+function release(db: Database, invoice: number, table: string, where = sql`1`, keeps = false) {
+  const entries = db.all<{ id: number, entry: string }>(sql`
+    select id, ${`${table} `} || id as entry from ${identifier(table)} where invoiceId = ${invoice} and ${where}`)
+  if (!entries.length) return
+  const holders = new Map(db.all<{ entry: string, holder: number }>(sql`
+    select held.value as entry, max(project.id) as holder from shoppingitem as line join project on project.id = line.project, json_each(line.data, '$.entries') as held
+    where line.data ->> 'entries' is not null and project.workspace = (select workspace from project as own where own.id = ${invoice}) and project.id <> ${invoice}
+      and typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})
+      and held.value in (select value from json_each(${entries.map(({ entry }) => entry)})) group by held.value`)
+    .map(({ entry, holder }) => [entry, holder]))
+  for (const { id, entry } of entries) {
+    const holder = holders.get(entry)
+    if (holder || !keeps) db.run(sql`update ${identifier(table)} set data = json_patch(data, ${{ invoiceId: holder ?? null }}) where id = ${id}`)
+  }
+}
+
 /** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {
   for (const [name, column] of [['project', 'projectId'], ['invoice', 'invoiceId']]) {
     db.run(sql`create index if not exists ${identifier(`${table}_${name}`)} on ${identifier(table)} (${identifier(column)}) where ${identifier(column)} is not null`)
   }
+  db.run(sql`create index if not exists shoppingitem_entries on shoppingitem (project) where data ->> 'entries' is not null`)
   documents.moved.push(({ id }) => {
-    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
-    db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where invoiceId = ${id}`)
+    const status = documents.get(id)?.status
+    if (status === ProjectStatus.Deleted) release(db, id, table)
+    if (status === ProjectStatus.Canceled) release(db, id, table, undefined, true)
   })
 }
 
 /** Who takes a line off an invoice can bill later what it held. */
 export function freeWithLine(db: Database, invoice: number, { entries }: ShoppingItem) {
   for (const [table, id] of (entries ?? []).map((entry) => entry.split(' '))) {
-    if (!['worklog', 'expense', 'mileage'].includes(table)) continue
-    db.run(sql`update ${identifier(table)} set data = json_remove(data, '$.invoiceId') where id = ${Number(id)} and invoiceId = ${invoice}`)
+    if (['worklog', 'expense', 'mileage'].includes(table)) release(db, invoice, table, sql`id = ${Number(id)}`)
   }
 }

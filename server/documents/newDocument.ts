@@ -101,7 +101,8 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   // A request takes no quantities: whoever bids begins with one of each.
   const isBid = typeId === ProjectType.BidResponse
   const items = isUnpriced && isWork(typeId) ? withStoredPrices(sent.items, documents.lines.of(source!.project.id)) : sent.items
-  addLines(house, ask, made, isBid ? items?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : items)
+  // The hours, expenses and mileages that a line bills stay with the document that was copied.
+  addLines(house, ask, made, items?.map(({ entries, ...line }) => (isBid ? { ...line, customQuantity: line.customQuantity ?? 1 } : line)))
 
   if (source) {
     // Among the pictures of a template lie those of everybody who filled it in.

@@ -176,6 +176,14 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
   expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
 
+  // Billed twice on purpose, it is still billed when one of the two invoices is thrown away or canceled, and a copy bills other work.
+  const { projectId: twice } = await post('invoicemaker', { ...wish, excludeInvoiced: false })
+  await post('project?copy=true', await get(`shoppingitem?projectId=${again}`))
+  const bills = async () => [(await get(`worklog?workLogId=${log.id}`)).items[0].invoiceId, (await get(`expense/${expense.id}`)).invoiceId]
+  expect(await bills()).toEqual([twice, twice])
+  await ann.ask(`PUT project/${twice}?modified=status`, { status: ProjectStatus.Canceled })
+  expect(await bills()).toEqual([again, again])
+
   // What is taken off the invoice can be billed later.
   const { items } = await get(`shoppingitem?projectId=${again}`)
   for (const { id } of [items[0], items[2]]) await ann.ask(`DELETE shoppingitem?projectId=${again}`, { id })
