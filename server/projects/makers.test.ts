@@ -128,6 +128,8 @@ test('a project tells what was invoiced and paid, each amount once', async () =>
   const invoice = await post('project', { typeId: ProjectType.Invoice, isInvoice: true, parentProjectId, items: lines })
   expect(await report()).toMatchObject({ totalInvoiced: 0 })
   await post(`payment/${invoice.id}`, { amount: 120.5, paymentType: 'check' })
+  // Paid in part on the spot, the invoice that was never sent waits for the rest.
+  expect((await get('simplereport')).totalOpen).toBe(383.5)
   await post(`payment/${invoice.id}`, { amount: -20, paymentType: 'cash' })
   expect(await report()).toMatchObject({ totalOperations: 100, totalInvoiced: 504, totalPaid: 100.5, grandTotalIncomes: 604 })
 
