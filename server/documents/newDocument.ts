@@ -140,7 +140,7 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
     tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined,
     template: template && styleTemplate(template), ...contract,
     // The client's page knows no other: who never chose one sees that of the country.
-    currency: currency ?? merchantCurrency ?? (country ? findCurrency(null, country).code : undefined),
+    currency: merchantCurrency ?? currency ?? (country ? findCurrency(null, country).code : undefined),
   }
 }
 
