@@ -69,6 +69,7 @@ test('merging gives everything to the other client, and what was one becomes the
   }
   db.run(sql`create table thing (workspace integer, data text)`)
   db.run(sql`insert into thing values (1, '{"clientId":1}'), (2, '{"clientId":1}')`)
+  const { data: income } = await ask('POST income', { amount: 20, validated: true, clientId: 1 })
   const merge = (clientId: number, clientDestId: number, by = ask) => by('POST mergeclient', { clientId, clientDestId, keepAsContact: true })
   const refused = [await merge(1, 1), await merge(1, 3), await merge(1, 99), await merge(1, 2, (await person('other@example.com')).ask)]
   expect(refused.map(({ status }) => status)).toEqual([400, 400, 404, 404])
@@ -77,6 +78,7 @@ test('merging gives everything to the other client, and what was one becomes the
   expect(await names('', 'all')).toEqual(['Ann Roy'])
   expect([await names('parentClientId=2&typeId=1', 'all'), await names('parentClientId=2', 'all')]).toEqual([['A. Roy', 'Son'], ['Cottage']])
   expect(db.all(sql`select data ->> 'clientId' as client from thing`)).toEqual([{ client: 2 }, { client: 1 }])
+  expect((await ask(`GET income/${income.id}`)).data.clientName).toBe('Ann Roy')
 })
 
 test('a member sees clients as their right allows', async () => {

@@ -56,11 +56,14 @@ export function clientStore(frame: Frame) {
       select name, exists (select 1 from pragma_table_xinfo(entry.name) where name = 'clientId') as hasColumn
       from sqlite_master as entry where type = 'table' and name <> 'client'
       and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`)
+    const inData = (field: string) => (to: number) => sql`data = json_set(data, ${`$.${field}`}, ${to})`
     return [
-      { table: identifier('client'), field: 'parentClientId', client: sql`parentClientId` },
+      { table: identifier('client'), client: sql`parentClientId`, naming: inData('parentClientId') },
+      { table: identifier('payment'), client: sql`client`, naming: (to: number) => sql`client = ${to}` },
       // A column is found by an index, without opening all that a business has.
-      ...tables.map(({ name, hasColumn }) =>
-        ({ table: identifier(name), field: 'clientId', client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)` })),
+      ...tables.map(({ name, hasColumn }) => ({
+        table: identifier(name), client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)`, naming: inData('clientId'),
+      })),
     ]
   }
   const sameBusiness = (id: number) => sql`workspace = (select workspace from client where id = ${id})`
@@ -77,9 +80,7 @@ export function clientStore(frame: Frame) {
     /** Gives another client all that rooms keep under the id of this one. */
     hand(from: number, to: number) {
       const own = sameBusiness(from)
-      for (const { table, field, client } of references()) {
-        db.run(sql`update ${table} set data = json_set(data, ${`$.${field}`}, ${to}) where ${own} and ${client} = ${from}`)
-      }
+      for (const { table, client, naming } of references()) db.run(sql`update ${table} set ${naming(to)} where ${own} and ${client} = ${from}`)
     },
 
     /** Who may see a document or an appointment sees whom it is for: each room adds a query of the clients that it names. */
