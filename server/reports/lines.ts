@@ -74,7 +74,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
       const rows = db.all<Named & { id: number, startDate: string, durationSec: number | null, rate: number | null, serviceRate: number | null, service: number | null, invoice: string | null }>(sql`
         select id, user, startDate, projectId, clientId, data ->> 'durationSec' as durationSec, data ->> 'rate' as rate, data ->> 'serviceRate' as serviceRate,
           data ->> 'productMappingId' as service, (select name from project where id = invoiceId) as invoice
-        from worklog where ${seen('timesheet')} and endDate is not null and ${within(period, { date: sql`startDate` })} order by startDate, id`)
+        from worklog where ${seen('timesheet')} and endDate is not null and ${within(period, { date: sql`startDate`, property: sql`data ->> 'propertyId'` })} order by startDate, id`)
       const services = items.labels(workspace, [...new Set(rows.map(({ service }) => service))])
       return named(rows.map(({ rate, serviceRate, service, invoice, ...log }) => ({
         ...log, date: log.startDate, productMappingName: services.get(service!), invoiceName: invoice,
@@ -96,7 +96,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         from project left join total on total.project = project.id
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
         and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
-        and ${within({ ...period, projectId: undefined }, { date: sql`data ->> 'issueDate'` })}
+        and ${within({ ...period, projectId: undefined, propertyId: undefined }, { date: sql`data ->> 'issueDate'` })}
         and ${period.projectId ? sql`${period.projectId} in (project.id, parentProjectId)` : sql`1`}
         and ${period.propertyId ? sql`data ->> 'propertyId' = ${period.propertyId}` : sql`1`} order by data ->> 'issueDate', id`)
       return named(rows.map(({ total, details, tip, fee, ...paper }) => {

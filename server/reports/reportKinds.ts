@@ -49,7 +49,9 @@ export function reportKindsOf(house: House) {
     const paid = new Map(db.all<{ id: number, paid: number | null }>(sql`
       select id, data ->> 'paidAmount' as paid from project where id in (select value from json_each(${lines.map(({ id }) => id)}))`)
       .map((row) => [row.id, row.paid ?? 0]))
-    return lines.filter(isOpen).map((line) => ({ line, open: Math.max(0, roundMoney((line.afterTaxAmount ?? 0) - paid.get(line.id)!)) }))
+    // One that gives money back takes it off what the others ask for; one that was overpaid doesn't.
+    const left = (total: number, paid: number) => Math.max(Math.min(total, 0), roundMoney(total - paid))
+    return lines.filter(isOpen).map((line) => ({ line, open: left(line.afterTaxAmount ?? 0, paid.get(line.id)!) }))
   }
 
   /** One line for each client with something in the period. */

@@ -47,4 +47,16 @@ test('each report adds up what is recorded, on the days of the reader, and its f
     ['Timesheet', "'=Adaeze", '', '', '', ''], ['Mileage', "'=Adaeze", '', '', '', 'km'], ['Expense', "'=Adaeze", '', '-6', '', ''],
     ['Invoice', "'=Adaeze", '', '', '210', ''], ['Income', "'=Adaeze", '110.1', '', '', ''], ['Expense', "'=Adaeze", '', '21', '', ''],
   ])
+
+  // Of one of the client's houses counts what names it, or a document there. What an invoice gives back is taken off what others ask for.
+  const house = { clientId: client.id, propertyId: (await make('client', { name: 'Lake house', parentClientId: client.id })).id }
+  const job = await make('project', { typeId: ProjectType.WorkJob, ...house })
+  await make('expense', { ...common, value: 9, date: '2026-03-10T12:00:00Z', projectId: job.id })
+  await make('worklog', { ...house, startDate: '2026-03-06T15:00:00Z', durationSec: 3600, serviceRate: 80 })
+  const credit = await make('project', { typeId: ProjectType.Invoice, ...house, items: [{ customName: 'Returned', customQuantity: 1, customPrice: -20 }] })
+  await make('share', { id: credit.id, action: 1 })
+  const there = `&clientId=${client.id}&propertyId=${house.propertyId}`
+  expect(await report('simplereport', there)).toMatchObject({ totalPaid: 0, totalExpenses: 9, totalOpen: -21, totalDistanceAmount: 0 })
+  expect((await report('clientreport', there)).lines).toMatchObject([{ totalInvoiced: -21, totalPaid: 0, totalService: 80, totalExpense: 9 }])
+  expect((await report('clientreport')).lines).toMatchObject([{ totalInvoiced: 189, totalPending: 78.9, totalPaid: 110.1 }])
 })
