@@ -111,8 +111,10 @@ export function documentLists(house: House) {
     return entriesOf(house, items, ask).map((entry, place) => {
       const { id, typeId, clientId, status, statusModifiedOn: date, name, clientName, estimatedCost, customType } = entry
       const { priority, img } = urgent.find((kind) => kind.type === typeId && kind.status === status)!
-      const { currency } = items[place]
-      const amount = estimatedCost ? floatToMoney(estimatedCost, findCurrency(currency)) : ''
+      const { currency, paidAmount } = items[place]
+      // Whoever calls the client asks for what is left.
+      const asked = (estimatedCost ?? 0) - (status === Overdue ? paidAmount ?? 0 : 0)
+      const amount = asked ? floatToMoney(asked, findCurrency(currency)) : ''
       return {
         focusType: status === Overdue ? 'overdue-event' : 'project-status-focus', type: getBaseUrl(typeId),
         id, projectId: id, clientId, priority, img, date,

@@ -248,12 +248,13 @@ test('an invoice is overdue on the day after its last one', async () => {
   const day = 24 * 3600_000
   await ann.ask(`PUT project/${id}?modified=issueDate`, { issueDate: new Date(Date.now() - 29 * day) })
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
+  await ann.ask(`POST payment/${id}`, { amount: 104, paymentType: 'cash' })
   expect((await ann.ask('GET focus')).data.items).toEqual([])
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * day })
   onTestFinished(() => { vi.useRealTimers() })
   expect((await client(`GET shoppingitem?projectId=${shareId}`)).data.status).toBe(ProjectStatus.Overdue)
   const again = await ann.ask('GET focus')
-  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, title: 'Nora Feld', msg: 'Invoice 1, $504.00' }])
+  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, title: 'Nora Feld', msg: 'Invoice 1, $400.00' }])
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })
 
