@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
@@ -101,3 +102,15 @@ export function mailsTo(to: string) {
 
 /** The page that a link in the newest mail to somebody leads to. */
 export const linkIn = (to: string, page: string) => new URL(new RegExp(`http\\S+/${page}/\\S+`).exec(mailsTo(to).at(-1)!)![0]).pathname
+
+const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+interface Violation { id: string, nodes: { html: string, failureSummary: string }[] }
+declare const window: { axe: { run: (options: object) => Promise<{ violations: Violation[] }> } }
+
+/** What keeps somebody from reading or using a page. */
+export async function barriersIn(page: Page, rules = {}) {
+  await page.evaluate(axe)
+  const { violations } = await page.evaluate((options) => window.axe.run(options), { rules, resultTypes: ['violations'], preload: false })
+  return violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html}\n${failureSummary}`))
+}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, mailsTo, member, newAccount, open, openIn, password, phone } from './browser'
+import { asker, barriersIn, desk, mailsTo, member, newAccount, open, openIn, password, phone } from './browser'
 
 test('whoever is invited creates an account from the message, joins, and works in that business', async () => {
   const ask = await asker(await newAccount('roy'))
@@ -14,7 +14,7 @@ test('whoever is invited creates an account from the message, joins, and works i
   expect(await dialog.getByLabel('Email').inputValue()).toBe(email)
   await dialog.locator('.bd-btn-important').click()
   await dialog.getByRole('heading', { name: 'Kilbride & Roy' }).waitFor()
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/join.png` })
+  expect(await barriersIn(page)).toEqual([])
   await dialog.getByRole('button', { name: 'Join' }).click()
   await expect.poll(async () => (await ask('GET', 'team')).map(({ email }: { email: string }) => email)).toContain(email)
   await dialog.waitFor({ state: 'detached' })
