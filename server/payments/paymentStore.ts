@@ -35,6 +35,11 @@ export interface PaymentRow {
 /** One that counts on a document. */
 export type DocumentPayment = PaymentRow & { project: number }
 
+/** All payments, with the document and the client that each belongs to: sql`select clientId from ${paymentsWithClients}` */
+export const paymentsWithClients = sql`(
+  select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
+  from payment)`
+
 /** Paid by card or PayPal. */
 export const isOnline = (type: unknown) => type === 'stripe' || type === 'paypal'
 

@@ -18,7 +18,7 @@ import { billedStates, isUnbilled } from '../documents/billedEntries'
 import { estimatesBeside } from '../documents/billedWork'
 import { onDocument } from '../documents/documentStore'
 import { incomeActions } from '../payments/incomes'
-import { isOnline, type PaymentRow } from '../payments/paymentStore'
+import { isOnline, paymentsWithClients, type PaymentRow } from '../payments/paymentStore'
 
 const filters = v.object({
   ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, groupIdFilter: optionalNumber,
@@ -50,9 +50,8 @@ export function transactions(house: House) {
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
     and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? isUnbilled : sql`1`}`
-  const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date from (
-      select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
-      from payment) where approved and ${among}
+  const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
+    from ${paymentsWithClients} where approved and ${among}
     and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
     and ${wish.projectId ? sql`(${onDocument(wish.projectId)} or projectId in (${estimatesBeside(wish.projectId)}))` : sql`1`}`
@@ -92,13 +91,13 @@ export function transactions(house: House) {
       invoiceId, projectId, clientId, accountId, categoryId, userId: user,
     }
   })
-  const paymentsOf = (ids: number[]) => db.all<PaymentRow & { clientId: number | null }>(sql`
-    select payment.*, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId from payment
-    where id in (select value from json_each(${ids}))`).map(({ id, name, charged, type, paidOn, validated, description, ...payment }): Row => ({
+  const paymentsOf = (ids: number[]) => db.all<PaymentRow & { projectId: number | null, clientId: number | null }>(sql`
+    select * from ${paymentsWithClients} where id in (select value from json_each(${ids}))`).map(({
+    id, name, charged, type, paidOn, validated, description, projectId, clientId, ...payment
+  }): Row => ({
     id, typeId: TransactionKind.Payment, name, amount: charged ? toAmount(charged) : undefined, type: isOnline(type) ? 'credit' : type,
     date: paidOn, validated: !!validated, description,
-    projectId: payment.project ?? payment.named, clientId: payment.clientId, accountId: payment.account, categoryId: payment.category,
-    userId: payment.user,
+    projectId, clientId, accountId: payment.account, categoryId: payment.category, userId: payment.user,
   }))
 
   const wishOf = (ask: MemberAsk) => check(filters, withoutEmpty(ask.query))
