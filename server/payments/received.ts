@@ -25,7 +25,7 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   const isRefund = charged < 0
   const accepts = project.typeId === ProjectType.Estimate && !isRefund && open.includes(project.status)
   // Whoever pays a part on the spot owes the rest, though the invoice was never sent.
-  const begins = project.typeId === ProjectType.Invoice && !isRefund && project.status === ProjectStatus.Draft
+  const begins = project.typeId === ProjectType.Invoice && project.status === ProjectStatus.Draft
   documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted }, ...begins && { status: ProjectStatus.Pending } })
   store.settle(id, true)
   const event = isRefund
