@@ -42,6 +42,11 @@ export function formerInvoicesOf(db: Database, invoice: number) {
   })
 }
 
+/** Whether an invoice billed jobs that another one doesn't. */
+export const heldMore = (db: Database, former: number, invoice: number) => !!db.get(sql`
+  select 1 from event where project = ${former} and eventType = ${JobSource} and value not in (
+    select value from event where project = ${invoice} and eventType = ${JobSource})`)
+
 /**
  * The estimates whose work a document holds: the one that a job was made from, with the jobs that this one was made of and so on, and
  * those that were made of such jobs. A job made of a job, or an estimate of an estimate, is a copy: work of its own.

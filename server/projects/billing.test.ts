@@ -130,6 +130,14 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const { projectId: other } = await post('invoicemaker', { includeJobs: true, selectedJobsIds: [stairs] })
   expect((await get(`invoice/${other}`)).balance).toBe(600)
   await ann.ask(`DELETE project/${other}`)
+  // An invoice over both takes the 400 and 600 more; when they are billed one by one after all, each job finds its own.
+  const { projectId: both } = await post('invoicemaker', { includeJobs: true, selectedJobsIds: [deck, stairs], excludeInvoiced: false })
+  await post(`payment/${both}`, { amount: 600, paymentType: 'cash' })
+  await ann.ask(`DELETE project/${both}`)
+  const apart: number[] = []
+  for (const job of [deck, stairs]) apart.push((await post('invoicemaker', { includeJobs: true, selectedJobsIds: [job] })).projectId)
+  expect(await Promise.all(apart.map(async (id) => (await get(`invoice/${id}`)).balance))).toEqual([0, 0])
+  for (const id of apart) await ann.ask(`DELETE project/${id}`)
   const { id: all } = await post('project', { ...parts, typeId: ProjectType.Invoice })
   expect([await bills(deck), await bills(stairs), await open(project)]).toEqual([[all, one], [all, 0], []])
   await ann.ask(`DELETE project/${all}`)
