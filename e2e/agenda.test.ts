@@ -66,8 +66,9 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await entry.tap()
   await dialog.getByRole('button', { name: 'Clock-out' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  expect(await log()).toMatchObject({ durationSec: 7200, pauseDurationSec: 600 })
-  const end = (await log()).endDate
+  const { durationSec, pauseDurationSec, endDate } = await log()
+  // The clock goes on while the test presses.
+  expect([durationSec, pauseDurationSec].map((seconds) => Math.round(seconds / 60))).toEqual([120, 10])
 
   await entry.tap()
   await dialog.getByRole('button', { name: /Paused/ }).tap()
@@ -75,7 +76,7 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await page.getByRole('button', { name: 'OK' }).tap()
   await dialog.getByRole('button', { name: 'Save' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  expect(await log()).toMatchObject({ durationSec: 6000, pauseDurationSec: 1800, endDate: end })
+  expect(await log()).toMatchObject({ durationSec: 6000, pauseDurationSec: 1800, endDate })
 })
 
 test('a job is scheduled, begun by clock-in and tells its hours', async () => {
