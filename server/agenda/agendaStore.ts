@@ -128,8 +128,7 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
     if (!starts.length) return
     const serieId = item.serieId ?? item.id
     if (!item.serieId) agenda.put(item.id, { serieId })
-    const { workspace } = db.get<{ workspace: number }>(sql`select workspace from agenda where id = ${item.id}`)!
-    const owner = { workspace, user: item.userId }
+    const owner = { workspace: agenda.workspaceOf(item.id), user: item.userId }
     for (const start of starts) agenda.add(owner, { ...item, id: null, serieId, startDate: start.toISOString() })
   }
 

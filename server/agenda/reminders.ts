@@ -30,10 +30,10 @@ function remind(house: House, now = new Date().toISOString()) {
 }
 
 function write(house: House, { id, clientId, startDate, userId, site, timeZone }: NonNullable<ReturnType<House['agenda']['get']>>) {
-  const { db, clients, settings } = house
+  const { db, agenda, clients, settings } = house
   const client = clients.get(clientId)
   if (!client || client.deleted) return
-  const { workspace } = db.get<{ workspace: number }>(sql`select workspace from agenda where id = ${id}`)!
+  const workspace = agenda.workspaceOf(id)
   const language = settingsOf(db, ownersOf(db, workspace)[0]).lang ?? 'en'
   const sender = { workspace, user: userId }
   const words: Record<string, string> = {

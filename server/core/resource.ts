@@ -11,6 +11,7 @@ import type { Ask, RouteOptions, Section } from './route'
 import { holds } from './search'
 import { newSecret } from './tokens'
 import { withoutEmpty } from './withoutEmpty'
+import { workspaceOf } from './workspaceOf'
 
 /** What the frame itself gives to every record. */
 interface Own { id: number, userId: number, shareId?: string }
@@ -405,6 +406,8 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       const row = rowOf(id)
       return row && whole(row)
     },
+    /** Whose it is. */
+    workspaceOf: (id: number) => workspaceOf(db, table, id),
     find: (where: Sql) => db.all<Row>(sql`select id, workspace, user, share, data from ${table} where ${where}`).map(whole),
     add: (owner: { workspace: number, user: number }, fields: Content, ask?: Ask) => write({ ...owner, share: null }, fields, { ask }),
     put(id: Id, part: Partial<Content>, ask?: Ask) {

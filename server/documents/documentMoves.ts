@@ -1,14 +1,14 @@
 import type { Project } from '../../model/documents/project'
 import { sql, type Database } from '../core/database'
 import { membersIn, teamsNamed, userName } from '../core/members'
+import { workspaceOf } from '../core/workspaceOf'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 
 type Made = Project & { id: number, userId: number }
 
 /** Where several work in a business, the history begins with who made a document. */
 export function noteMaker(db: Database, { id, userId }: Made) {
-  const { workspace } = db.get<{ workspace: number }>(sql`select workspace from project where id = ${id}`)!
-  if (membersIn(db, workspace).length > 1) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
+  if (membersIn(db, workspaceOf(db, sql`project`, id)).length > 1) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
 }
 
 /** The history names who goes on with a document that somebody else has made or changed last. */

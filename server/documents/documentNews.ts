@@ -10,6 +10,7 @@ import { dayIn, laterDay } from '../core/days'
 import type { Frame } from '../core/frame'
 import type { Ask } from '../core/route'
 import { say, type Language, type TextKey } from '../core/texts'
+import { workspaceOf } from '../core/workspaceOf'
 
 type Known = Project & { id: number, userId: number, dueOn?: string | null }
 type News = [topic: NotificationTopic, text: TextKey] | undefined
@@ -52,10 +53,9 @@ export function tellOfDocument(
   frame: Frame, ask: Ask | undefined, project: Known, topic: NotificationTopic, text: (language: Language, name: string) => string,
 ) {
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
-  const { workspace } = frame.db.get<{ workspace: number }>(sql`select workspace from project where id = ${id}`)!
   const isAssignment = topic === NotificationTopic.JobAssigned
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
-    topic, workspace, section: projectSections[(typeId ?? Estimate) as keyof typeof projectSections],
+    topic, workspace: workspaceOf(frame.db, sql`project`, id), section: projectSections[(typeId ?? Estimate) as keyof typeof projectSections],
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
     say: (language) => text(language, name ?? ''),
     client: frozenClientId ?? clientId,

@@ -54,7 +54,7 @@ export function itemStore(frame: Frame, documents: Documents) {
       const { caller, language } = ask
       return {
         customItemId: id, productMappingId: id, imageId: pictureOf(id),
-        owned: workspaceOf(id) === caller?.workspace && isEditable(caller?.rights.items, { userId }, caller?.user),
+        owned: isOwn(ask, id) && isEditable(caller?.rights.items, { userId }, caller?.user),
         services: tradesIn(language).filter((trade) => services?.some((one) => one.id === trade.id)).map(({ id, name }) => ({ id, name })),
       }
     },
@@ -66,10 +66,10 @@ export function itemStore(frame: Frame, documents: Documents) {
   /** The newest one. Its id is its key: those of private items can't be found by counting. */
   const pictureOf = (id: number) =>
     db.get<{ id: number }>(sql`select id from upload where kind = 'productpic' and record = ${id} order by number desc limit 1`)?.id
-  const workspaceOf = (id: number) => db.get<{ workspace: number }>(sql`select workspace from item where id = ${id}`)?.workspace
+  const isOwn = ({ caller }: Ask, id: number): boolean => items.workspaceOf(id) === caller?.workspace
   /** "Yourself Only" keeps an item from the colleagues, too. */
-  function refuseOthers({ caller }: Ask, { id, userId, accessRight }: Stored) {
-    if (userId !== caller?.user && !accessRight && workspaceOf(id) === caller?.workspace) throw notFound()
+  function refuseOthers(ask: Ask, { id, userId, accessRight }: Stored) {
+    if (userId !== ask.caller?.user && !accessRight && isOwn(ask, id)) throw notFound()
   }
   /** Everybody sees a public item with the name of its business, so one account alone decides on them. */
   function mayPublish({ caller }: Ask) {
@@ -120,15 +120,15 @@ export function itemStore(frame: Frame, documents: Documents) {
   /** An item as searches answer it. */
   function productOf(ask: Ask, item: Stored): ProductItem {
     const { id, label, description, projectId, customItemPrice, accessRight } = item
-    const isOwn = workspaceOf(id) === ask.caller?.workspace
+    const isOurs = isOwn(ask, id)
     const { unitCategory, unit } = unitDuo.parse(item.itemUnitDuo)
     const { unitCategory: defaultUnitCategory, unit: defaultUnit } = unitDuo.parse(item.itemDefaultUnitDuo)
     return {
       label: label!, description, imageId: pictureOf(id),
       value: {
-        productMappingId: id, ...isOwn && { customItemId: id, customProductMappingId: id }, projectId,
+        productMappingId: id, ...isOurs && { customItemId: id, customProductMappingId: id }, projectId,
         estimatedUnitPrice: customItemPrice, unitQuantity: item.unitQuantity ?? 1, unitCategory, unit, defaultUnitCategory, defaultUnit,
-        accessRight, sourceDescription: isOwn ? say(ask.language, 'myItems') : businessOf(id), sourceLevel: isOwn ? 1 : 2,
+        accessRight, sourceDescription: isOurs ? say(ask.language, 'myItems') : businessOf(id), sourceLevel: isOurs ? 1 : 2,
       },
     }
   }
@@ -209,8 +209,7 @@ export function itemStore(frame: Frame, documents: Documents) {
 
     /** What somebody else offers becomes an item of the own business when it is changed. */
     save(ask: MemberAsk, id: string, body: unknown) {
-      const isOwn = workspaceOf(read(ask, id).id) === ask.caller.workspace
-      if (isOwn) return items.change(ask, id, body)
+      if (isOwn(ask, read(ask, id).id)) return items.change(ask, id, body)
       return items.create(ask, { ...v.parse(v.looseObject({}), body ?? {}), accessRight: ItemAccess.User, projectId: null })
     },
   }
