@@ -108,6 +108,7 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   await post(`payment/${estimate.id}`, { amount: 50, paymentType: 'cash' })
   expect(await get(`projectreport/${made.id}`)).toMatchObject({ fromProjectId: estimate.id, totalOperations: 50 })
   expect((await get(`payments?projectId=${made.id}`)).all.items).toMatchObject([{ amount: 50 }])
+  expect((await get(`simplereport?projectId=${made.id}`)).totalPaid).toBe(50)
 
   const { projectId } = await post('estimatemaker', { parentProjectId: made.id, selectedProjectIds: [all.items[0].id] })
   expect(await get(`shoppingitem?projectId=${projectId}`)).toMatchObject({ items: [{ name: 'Labour', customPrice: 444 }], estimatedCost: 444 })

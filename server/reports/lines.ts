@@ -12,7 +12,7 @@ import { namesIn } from '../core/namesIn'
 import { given, seenIn } from '../core/rights'
 import type { MemberAsk, Section } from '../core/route'
 import type { TotalDetails } from '../documents/lineStore'
-import { isOnline, paymentsWithClients } from '../payments/paymentStore'
+import { isOnline, paidFor, paymentsWithClients } from '../payments/paymentStore'
 import { within, type Period } from './period'
 
 const { Canceled, Deleted, Draft, Pending, Refunded } = ProjectStatus
@@ -64,7 +64,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
     incomes: () => named(db.all<Named & { id: number, date: string, name: string | null, description: string | null, type: string, charged: number, tip: number, fee: number, validated: 0 | 1 }>(sql`
       select id, user, paidOn as date, name, description, type, charged, tip, fee, validated, projectId, clientId, account as accountId, category as categoryId
         from ${paymentsWithClients} where approved and ${counts} and charged and ${seen('incomes')}
-        and ${within(period, { date: sql`paidOn`, account: sql`account` })} order by paidOn, id`)
+        and ${within(period, { date: sql`paidOn`, account: sql`account`, on: paidFor })} order by paidOn, id`)
       .map(({ charged, tip, fee, type, validated, ...income }) => ({
         ...income, status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined,
       }))),

@@ -26,14 +26,15 @@ export function reportFilter(db: Database, { caller, query }: MemberAsk) {
 }
 export type Period = ReturnType<typeof reportFilter>
 
-/**
- * Narrows a query by what the reader chose; the columns say where its table has it. What names no property belongs to that of its document.
- */
-export function within(period: Period, { date, account, property = sql`null` }: { date: Sql, account?: Sql, property?: Sql }) {
+/** Where a table has what readers choose; `on`: which of its records belong to a document. */
+interface Columns { date: Sql, account?: Sql, property?: Sql, on?: (projectId: number) => Sql }
+
+/** Narrows a query by what the reader chose. What names no property belongs to that of its document. */
+export function within(period: Period, { date, account, property = sql`null`, on = onDocument }: Columns) {
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId, propertyId } = period
   const there = sql`select id from project where clientId = ${clientId} and data ->> 'propertyId' = ${propertyId}`
   return sql`${from ? sql`${date} >= ${from}` : sql`1`} and ${to ? sql`${date} < ${to}` : sql`1`}
-    and ${workOf({ member, team })} and ${projectId ? onDocument(projectId) : sql`1`}
+    and ${workOf({ member, team })} and ${projectId ? on(projectId) : sql`1`}
     and ${propertyId ? sql`ifnull(${property} = ${propertyId}, projectId in (${there}))` : sql`1`}
     and ${clientId ? sql`clientId = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
 }

@@ -15,10 +15,9 @@ import type { MemberAsk } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { billedStates, isUnbilled } from '../documents/billedEntries'
-import { estimatesBeside } from '../documents/billedWork'
 import { onDocument } from '../documents/documentStore'
 import { incomeActions } from '../payments/incomes'
-import { isOnline, paymentsWithClients, type PaymentRow } from '../payments/paymentStore'
+import { isOnline, paidFor, paymentsWithClients, type PaymentRow } from '../payments/paymentStore'
 
 const filters = v.object({
   ...page.entries, filter: v.optional(v.string()), userIdFilter: optionalNumber, groupIdFilter: optionalNumber,
@@ -54,7 +53,7 @@ export function transactions(house: House) {
     from ${paymentsWithClients} where approved and ${among}
     and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
-    and ${wish.projectId ? sql`(${onDocument(wish.projectId)} or projectId in (${estimatesBeside(wish.projectId)}))` : sql`1`}`
+    and ${wish.projectId ? paidFor(wish.projectId) : sql`1`}`
 
   function list(ask: MemberAsk, wish: Filters, kinds: Sql) {
     const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${wish.take} offset ${wish.skip}`)
