@@ -33,7 +33,7 @@ declare module '../core/events' {
   }
 }
 
-const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue } = Status
+const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue, Canceled, Refunded } = Status
 
 /** What an estimate and an invoice do otherwise. */
 const kinds = {
@@ -126,6 +126,8 @@ function moneyDocumentActions(kind: MoneyDocument) {
     showsPayment: () => isShown() && shell.preview && isPayable(project()) && (isInvoice || !!project().requestDeposit)
       && !!(project().stripeAllowed || project().paypalAllowed),
     isDraft: () => isShown() && !shell.preview && is(Draft),
+    /** Nobody waits for an answer or for money any more, which the paper doesn't tell. A replaced version says so itself. */
+    isOff: () => is(Canceled, Refunded) && !project().isReplaced,
     asksPayment: () => asksDeposit() && base.showPayment(),
     /** Whoever pays the deposit accepts by it. */
     canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(asksDeposit() && base.offersPaypal()),

@@ -52,6 +52,8 @@ function taskActions(kind: TaskKind) {
   /** Name, client and description are settled once the work is handed out; lines and answers go on. */
   const isOpen = () => !shell.fullScreen && isDraft() && !isFrozen() && !isReadOnly()
   const isEditable = () => !shell.fullScreen && !isReadOnly() && !isFrozen()
+  /** Who got the link reads the status. */
+  const canMove = () => isTeam() && !base.isReadOnly()
 
   let leaves = false
   function back() {
@@ -79,7 +81,7 @@ function taskActions(kind: TaskKind) {
     title,
     back: () => { base.back() },
     async beforeLeave() {
-      const isLeftBehind = isShown() && is(Draft) && !project().parentProjectId && (!isJob || hasRight(getUserProfile().jobs))
+      const isLeftBehind = isShown() && isTeam() && is(Draft) && !project().parentProjectId && (!isJob || hasRight(getUserProfile().jobs))
       if (leaves || !isLeftBehind) return true
       // Putting the question away leaves the draft as it is.
       const finalizes = await confirm({
@@ -149,7 +151,7 @@ function taskActions(kind: TaskKind) {
     isJob, heading, ready, view, base, state, back, moveTo, finalize, invoiceMaker, projectMaker, moveToProject, pdf, print, email, canSend,
     formChange, assigneeChanged, isDraft,
     statusItems: isJob ? base.jobStatusItems : base.materialListStatusItems,
-    isShown, isOwnerView, isOpen, isFrozen, isReadOnly, isEditable,
+    isShown, isOwnerView, isOpen, isFrozen, isReadOnly, isEditable, canMove,
     showItemList: () => base.loaded && (is(Draft) || !!project().items?.length),
     jumpToClient: () => { if (isOpen() && isTeam()) base.showclientSelector() },
     editDescription: () => { if (isOpen()) base.editDescription() },
