@@ -46,6 +46,10 @@ const edits: Partial<Record<ProjectType, DocumentEvent>> = {
   [ProjectType.Invoice]: DocumentEvent.InvoiceEdited, [ProjectType.WorkJob]: DocumentEvent.JobEdited,
 }
 
+/** In forms, requests and leads no price was agreed. */
+const asks = ({ typeId }: Project) =>
+  [ProjectType.Form, ProjectType.BidRequest, ProjectType.HiddenBidRequest, ProjectType.Lead].includes(typeId ?? ProjectType.Estimate)
+
 /** A new document of the caller's business. The id that comes along names the one that it is made from. */
 export function createDocument(house: House, ask: MemberAsk, body: unknown) {
   const sent = check(v.partial(projectRecord), body) as Project
@@ -74,7 +78,7 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const isMadeFromEstimate = isInvoice && !!source?.isOwn && source.project.typeId === ProjectType.Estimate
   const start = startOf(house, caller, source ? undefined : typeId)
   // What was agreed before the business had taxes comes without them.
-  const isUntaxed = source?.isOwn && !source.project.tax && !source.project.isTemplate && source.project.typeId !== ProjectType.Form
+  const isUntaxed = source?.isOwn && !source.project.tax && !source.project.isTemplate && !asks(source.project)
   const isUnpriced = source?.isOwn && hidesPrices(ask, source.project)
   const made = documents.add(caller, {
     ...start, ...isUntaxed && { tax: withoutPrices(start.tax) },

@@ -143,8 +143,12 @@ test('a visitor asks the businesses nearby, and they see whom to call', async ()
   expect((await send({})).status).toBe(200)
   expect(mails()).toEqual([expect.stringMatching(/To: ann@example.com/)])
   const [lead] = (await ann.ask('GET leads')).data.all.items
-  const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
+  const { data: asked } = await ann.ask(`GET shoppingitem?projectId=${lead.id}`)
+  const { frozenClientId, shareId } = asked
   expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
     .toMatchObject({ email: 'dora@example.com', addressLine1: '4 Elm Street' })
+  const tax = { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] }
+  await ann.ask('PUT tax', tax)
+  expect((await ann.ask('POST project', { ...asked, typeId: ProjectType.BidResponse })).data.tax).toMatchObject(tax)
   expect((await bob.ask('GET leads')).data.all.items).toEqual([])
 })
