@@ -28,11 +28,15 @@ export interface PortfolioItem extends v.InferOutput<typeof portfolioItem> {
   images?: Attachment[]
 }
 
+/** What the page of a business tells everybody, and what only those who have to do with it. */
+export const publicFields = [
+  'name', 'logoId', 'tel1', 'email', 'city', 'state', 'country', 'latitude', 'longitude', 'website', 'about', 'bio', 'published',
+  'publishedOnDirectory',
+] as const
+export const addressFields = ['addressLine1', 'addressLine2', 'zipCode'] as const
+
 /** A business as its clients see it. */
-export interface Showroom extends Pick<BusinessSettings,
-  'name' | 'logoId' | 'tel1' | 'email' | 'addressLine1' | 'addressLine2' | 'city' | 'state' | 'zipCode' | 'country' | 'latitude' |
-  'longitude' | 'website' | 'about' | 'bio' | 'published' | 'publishedOnDirectory'
-> {
+export interface Showroom extends Pick<BusinessSettings, typeof publicFields[number] | typeof addressFields[number]> {
   /** None as long as the business isn't described. */
   id?: number | null
   /** Its number in the public directory, by which it becomes a favourite. */

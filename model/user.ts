@@ -5,6 +5,15 @@ import type { userProfile, userSettings } from './userRecords'
 export type UserProfile = InferOutput<typeof userProfile>
 export type UserSettings = InferOutput<typeof userSettings>
 
+type Checks = typeof userProfile.entries
+/** The names of the rights in a profile. */
+export type Right = { [Name in keyof Checks]: Checks[Name] extends Checks['clients'] ? Name : never }[keyof Checks]
+/** The parts of the application that a member of a business may be kept out of. */
+export type Section = Exclude<Right, 'dashboard' | 'jobsPrices'>
+type Singular<Name> = Name extends `${infer One}s` ? One : Name
+/** By which a menu of members says in which section it stands: "client" for clients. */
+export type SectionCode = Singular<Section>
+
 /** Who sees and edits everything: a visitor who has not signed in. */
 export const guestProfile = (createdOn: string): UserProfile => ({
   allowItemDescription: false, defaultAutoCreateItems: false, defaultAutoUpdateItems: false,

@@ -1,10 +1,8 @@
-import { isVisible, type AccessRight } from '../../model/accessRights'
-import type { UserProfile } from '../../model/user'
+import { isVisible } from '../../model/accessRights'
+import type { Right } from '../../model/user'
 import { activePage } from '../core/navigation/navigation'
 import { getUserProfile } from '../core/user/profile'
 import { hasScreen } from '../core/navigation/router'
-
-type Right = { [Name in keyof UserProfile]-?: UserProfile[Name] extends AccessRight | null | undefined ? Name : never }[keyof UserProfile]
 
 export interface MenuEntry {
   /** Its icon, its text MENU.NAME, and its button in the phone bar. */

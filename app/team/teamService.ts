@@ -1,11 +1,12 @@
 import type { TeamInvitation, TeamMember, UserGroup, UserGroupLink } from '../../model/team'
+import type { SectionCode } from '../../model/user'
 import { http } from '../core/http/http'
 
 type Id = number | string
 
 export interface TeamQuery {
   /** The section that asks: who sees only their own records there is answered themselves alone. */
-  profileCode?: 'agenda' | 'timesheet' | 'client' | 'estimate' | 'invoice' | 'job' | 'project' | 'request' | 'expense' | 'mileage' | 'report'
+  profileCode?: SectionCode
   /** Another business of the user than that of the page. */
   businessId?: number | null
   /** No teams. */

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
 import { isEditable, isVisible } from '../../model/accessRights'
-import type { UserProfile } from '../../model/user'
+import type { Section } from '../../model/user'
 import { attempts, crowd } from './attempts'
 import { callerOf, type Caller } from './callers'
 import type { Database } from './database'
@@ -8,10 +8,7 @@ import { forbidden, Refusal } from './refusal'
 import { requestKeys } from './requestKeys'
 import { preferred, say, type Language } from './texts'
 
-/** The parts of the application that a member of a business may be kept out of. */
-export type Section = Extract<keyof UserProfile,
-  'photos' | 'clients' | 'estimates' | 'invoices' | 'items' | 'agenda' | 'jobs' | 'projects' | 'timesheet' | 'mileages' | 'expenses' |
-  'incomes' | 'reports' | 'requests' | 'rfps' | 'forms' | 'accounts'>
+export type { Section }
 
 /**
  * Who may come in:

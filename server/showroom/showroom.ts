@@ -1,4 +1,4 @@
-import type { BusinessSettings, Showroom } from '../../model/business'
+import { addressFields, publicFields, type Showroom } from '../../model/business'
 import { businessIn } from '../business/businessOf'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
@@ -6,13 +6,6 @@ import type { House } from '../core/house'
 import { isMember, ownersOf, userName } from '../core/members'
 import type { Ask } from '../core/route'
 import { portfolios } from './portfolios'
-
-const shown = [
-  'name', 'logoId', 'tel1', 'email', 'city', 'state', 'country', 'latitude', 'longitude', 'website', 'about', 'bio',
-  'published', 'publishedOnDirectory',
-]
-/** Only for those who have to do with the business. */
-const address = ['addressLine1', 'addressLine2', 'zipCode']
 
 /** The page of a business, which is also what clients see of whoever sent them a document. */
 export function showroom(house: House) {
@@ -23,14 +16,14 @@ export function showroom(house: House) {
     const senders = shareId ? links.flatMap((link) => link(shareId)?.showroom ?? []).map(Number) : []
     const workspace = id ? Number(id) : senders[0] ?? caller?.workspace
     if (!workspace) return {}
-    const settings = businessIn(db, workspace) as BusinessSettings & Record<string, unknown> | undefined
+    const settings = businessIn(db, workspace)
     const isKnown = senders.includes(workspace) || (!!caller && isMember(db, workspace, caller.user))
     if (!isKnown && !settings?.published) return {}
     // Whoever has not described a business yet signs with their own name.
     if (!settings && !senders.length && !id) return {}
     if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]) }
     return {
-      ...Object.fromEntries([...shown, ...isKnown ? address : []].map((field) => [field, settings[field]])),
+      ...Object.fromEntries([...publicFields, ...isKnown ? addressFields : []].map((field) => [field, settings[field]])),
       id: workspace, bannerId: bannerIdOf(db, workspace), canEdit: caller?.workspace === workspace && caller.isOwner,
       services: servicesOf(db, workspace, language),
       ...entriesOf(workspace, !!id && !shareId),
