@@ -24,7 +24,9 @@ const start = new Map([
   [EstimateViewed, PushNotification], [EstimateAcceptedDeclined, EmailAndPushNotification], [InvoiceViewed, PushNotification],
   [PaymentReceived, EmailAndPushNotification], [JobAssigned, EmailAndPushNotification], [JobInProgress, PushNotification],
   [JobDone, EmailAndPushNotification], [JobBlocked, EmailAndPushNotification], [Overdue, PushNotification],
-])
+] as const)
+/** The topics of news; the last one always comes by mail. */
+export type Topic = Parameters<typeof start.get>[0] | typeof ScheduleAppointmentReceived
 
 interface Place { workspace: number, user: number }
 
@@ -90,7 +92,7 @@ const mostMails = 100
 
 interface News {
   /** What has none comes as a push message alone. */
-  topic?: NotificationTopic
+  topic?: Topic
   workspace: number
   /** The part of the application that it is about: nobody hears of what they may not see. */
   section: Section

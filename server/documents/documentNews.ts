@@ -4,7 +4,7 @@ import { getBaseUrls } from '../../model/documents/projectHelper'
 import { projectSections } from '../../model/documents/projectRight'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import { tellMembers } from '../business/notifications'
+import { tellMembers, type Topic } from '../business/notifications'
 import { sql } from '../core/database'
 import { dayIn, laterDay } from '../core/days'
 import type { Frame } from '../core/frame'
@@ -13,7 +13,7 @@ import { say, type Language, type TextKey } from '../core/texts'
 import { workspaceOf } from '../core/workspaceOf'
 
 type Known = Project & { id: number, userId: number, dueOn?: string | null }
-type News = [topic: NotificationTopic, text: TextKey] | undefined
+type News = [topic: Topic, text: TextKey] | undefined
 
 const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
 const { Accepted, Declined, Overdue, InProgress, Done, Blocked, Invoiced } = ProjectStatus
@@ -50,7 +50,7 @@ function isGiven(last: Partial<Known> | undefined, next: Known) {
 
 /** Tells the members of the business what somebody has done with a document. */
 export function tellOfDocument(
-  frame: Frame, ask: Ask | undefined, project: Known, topic: NotificationTopic, text: (language: Language, name: string) => string,
+  frame: Frame, ask: Ask | undefined, project: Known, topic: Topic, text: (language: Language, name: string) => string,
 ) {
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
   const isAssignment = topic === NotificationTopic.JobAssigned
