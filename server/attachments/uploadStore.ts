@@ -69,7 +69,7 @@ export function uploadStore(db: Database) {
   return {
     holders,
     holderOf,
-    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: (ask, id) => expenses.editable(ask, id) }) */
+    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: expenses.own }) */
     heldBy(type: string, holder: Holder) {
       holders.set(type, holder)
     },

@@ -22,8 +22,7 @@ export function products(house: House) {
   uploads.heldBy('productpic', {
     find(ask, id) {
       items.read(ask, id)
-      const { id: key, workspace } = items.own(ask, id)
-      return { id: key, workspace }
+      return items.own(ask, id)
     },
   })
 

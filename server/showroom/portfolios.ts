@@ -19,10 +19,10 @@ export function portfolios(house: House) {
 
   for (const type of types) uploads.heldBy(type, {
     find(ask, id) {
-      const { id: key, workspace, entry } = entries.own(ask, id)
+      const found = entries.own(ask, id)
       if (!ask.caller.isOwner) throw forbidden()
-      if (entry.type !== type) throw notFound()
-      return { id: key, workspace }
+      if (found.entry.type !== type) throw notFound()
+      return found
     },
   })
 

@@ -9,10 +9,7 @@ export function expenses(house: House) {
   const { route, db, uploads, money: { expenses } } = house
 
   uploads.heldBy('expense', {
-    find(ask, id) {
-      const { id: key, workspace } = expenses.own(ask, id)
-      return { id: key, workspace }
-    },
+    find: expenses.own,
     client: sql`select clientId from expense where id = upload.record`,
     link(ask, record) {
       const [expense] = expenses.list(ask, { where: sql`id = ${record}` }).items
