@@ -19,6 +19,9 @@ function encoded(words: string) {
 
 /** Leaves a mail in <data>/outbox, one file each, for whatever program sends them. */
 export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject, text }: Mail) {
+  const lines = text.split('\n')
+  // No line may hold more than 998 bytes: a longer paragraph would be cut on its way, even within a sign.
+  const fits = lines.every((line) => Buffer.byteLength(line) <= 998)
   put(data, 'eml', [
     `From: ${encoded(from)} <no-reply@bildora.invalid>`,
     `To: ${to}`,
@@ -27,9 +30,9 @@ export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
     'MIME-Version: 1.0',
     'Content-Type: text/plain; charset=utf-8',
-    'Content-Transfer-Encoding: 8bit',
+    `Content-Transfer-Encoding: ${fits ? '8bit' : 'base64'}`,
     '',
-    ...text.split('\n'),
+    ...fits ? lines : Buffer.from(lines.join('\r\n')).toString('base64').match(/.{1,76}/g)!,
   ])
 }
 
