@@ -5,6 +5,7 @@ import { showroomService } from '../business/showroomService'
 import { clientService } from '../client/clientService'
 import { showError } from '../core/dialogs/errors'
 import { broadcast, on } from '../core/events'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { addressParams } from '../core/navigation/addressParams'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
@@ -21,6 +22,8 @@ export function feedController() {
     shareId,
     client: undefined as Client | undefined,
     business: undefined as Showroom | undefined,
+    /** Why there is nothing to show. */
+    failure: '',
 
     async reload() {
       const isNewest = ask()
@@ -28,11 +31,13 @@ export function feedController() {
       try {
         const client = await clientService.getClient(clientId, shareId)
         if (!isNewest()) return
-        view.client = { ...client }
+        Object.assign(view, { client: { ...client }, failure: '' })
         const key = shareId ?? client.shareId
         if (key) view.business = await showroomService.getShowroom(client.businessId as number, key)
       } catch (failure) {
-        if (isNewest()) showError(failure, { retry: view.reload })
+        if (!isNewest()) return
+        if (view.client) showError(failure, { retry: view.reload })
+        else view.failure = getMessageFromRes(failure)
       }
     },
     shareClientFeed: () => clientFeedShare.shareFeed(view.client!, view.reload),
