@@ -27,3 +27,6 @@ export function cityOf(text: string) {
   const [name, region] = text.split(',').map((part) => plain(part.trim()))
   return cities.find((city) => plain(city.name) === name && (!region || [city.state, city.region].map(plain).includes(region)))
 }
+
+/** Where everybody is until they say otherwise. */
+export const startCity = (name: string) => cityOf(name) ?? cities[0]

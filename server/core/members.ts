@@ -55,6 +55,9 @@ export const ownWorkspace = (db: Database, user: number) => db.get<{ workspace: 
   select workspace from member join workspace on workspace.id = workspace where user = ${user} and role = ${TeamRole.Owner}
   order by business is not null, member.id`)?.workspace
 
+export const ownsBusiness = (db: Database, user: number) => !!db.get(sql`
+  select 1 from member join workspace on workspace.id = workspace where user = ${user} and role = ${TeamRole.Owner} and business is not null`)
+
 export const areColleagues = (db: Database, one: number, other: number) => !!db.get(sql`
   select 1 from member join member as theirs on theirs.workspace = member.workspace where member.user = ${one} and theirs.user = ${other}`)
 

@@ -25,8 +25,11 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect((await owner.ask(`PUT team/${key}`)).status).toBe(400)
   expect((await ask(`GET team/${key.slice(0, 30)}`)).data.errorMsg).toMatch('invitation')
 
+  await owner.ask('PUT geolocation', { locationName: 'Québec, QC', country: 'canada' })
   const kim = await person('kim.home@example.com')
+  await kim.ask('PUT geolocation', (await kim.ask('GET geolocation')).data)
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(200)
+  expect((await kim.ask('GET Account/UserInfo')).data).toMatchObject({ locationName: 'Québec, QC', country: 'canada' })
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(400)
   expect((await kim.ask('GET profile')).data).toMatchObject({ businessId, jobs: UserOnly, invoices: Hidden, jobsPrices: Hidden, canInvite: false })
   expect((await owner.ask('GET profile')).data).toMatchObject({ businessId, jobs: MyTeam, invoices: MyTeam, jobsPrices: UserOnly, canInvite: true })
