@@ -176,14 +176,14 @@ test('the list of clients that went out comes back edited, and changes what was 
   await bring('Id,Name\n=C1,Ann', 'clientlist', [UniqueId, Name])
   const { data: file, headers } = await ann.ask('GET export/client/client.csv?sendNotification=true', undefined, { 'accept-language': 'fr' })
   expect([headers['x-filename'], file.split('\n')[0]]).toEqual([expect.stringMatching(/^client-.*csv$/),
-    '\uFEFFUniqueId,Nom,Adresse,"Adresse, ligne 2",Ville,Province ou État,Country,Code postal,Téléphone,Téléphone 2,Téléphone 3,Courriel,Commentaire,ContactName,ContactPhone,ContactEmail'])
-  expect(file).toMatch(/^'=C1,Ann,/m)
+    '\uFEFFUniqueId;Nom;Adresse;Adresse, ligne 2;Ville;Province ou État;Country;Code postal;Téléphone;Téléphone 2;Téléphone 3;Courriel;Commentaire;ContactName;ContactPhone;ContactEmail'])
+  expect(file).toMatch(/^'=C1;Ann;/m)
   const before = await clients()
 
   const types = importColumns.clientlist.map(({ id }) => id)
   await bring(file, 'clientlist', types)
   expect(await clients()).toEqual(before)
-  await bring(file.replace('Laval', '').replace('450 555-0111', '450 555-0112').replace(',Ann,', ',Anna,'), 'clientlist', types)
+  await bring(file.replace('Laval', '').replace('450 555-0111', '450 555-0112').replace(';Ann;', ';Anna;'), 'clientlist', types)
   expect(await clients()).toMatchObject([{ id, name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: null }, { name: 'Anna' }])
   const { data } = await ann.ask(`GET clients?parentClientId=${id}&typeId=1`)
   expect(data.all.items).toMatchObject([{ name: 'Luc', tel1: '450 555-0112' }])

@@ -1,4 +1,4 @@
-import { stringify } from 'csv-stringify/sync'
+import { stringify, type Options } from 'csv-stringify/sync'
 import { roundTo } from '../../model/measures/numbers'
 import { reportColumns, wordOf, type Column } from '../../model/reports/reportColumns'
 import type { ReportKind, ReportLine } from '../../model/reports/reports'
@@ -29,11 +29,15 @@ function cell({ kind, name, value }: Column, line: ReportLine, { language, timeZ
   return harmless(word ? write(word, language, String(content)) : content)
 }
 
+/** A French spreadsheet reads 12,50 as a number, and semicolons between the cells. */
+const french: Options = { delimiter: ';', cast: { number: (value) => String(value).replace('.', ',') } }
+export const writeRows = (rows: unknown[][], language: Language) => stringify(rows, language === 'fr' ? french : {})
+
 /** The rows of a file, some at a time: others are answered in between. */
-export async function stringifyAll<Row>(rows: Row[], write: (row: Row) => unknown[]) {
+async function writeAll<Row>(rows: Row[], language: Language, write: (row: Row) => unknown[]) {
   let file = ''
   for (let start = 0; start < rows.length; start += 500) {
-    file += stringify(rows.slice(start, start + 500).map(write))
+    file += writeRows(rows.slice(start, start + 500).map(write), language)
     await new Promise(setImmediate)
   }
   return file
@@ -42,6 +46,6 @@ export async function stringifyAll<Row>(rows: Row[], write: (row: Row) => unknow
 /** The columns that the screen shows, distances with their unit beside them, and the mark by which spreadsheets know accents. */
 export async function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
   const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
-  const titles = stringify([columns.map((column) => harmless(titleOf(column, reader.language)))])
-  return `\uFEFF${titles}${await stringifyAll(lines, (line) => columns.map((column) => cell(column, line, reader)))}`
+  const titles = writeRows([columns.map((column) => harmless(titleOf(column, reader.language)))], reader.language)
+  return `\uFEFF${titles}${await writeAll(lines, reader.language, (line) => columns.map((column) => cell(column, line, reader)))}`
 }

@@ -47,6 +47,8 @@ test('each report adds up what is recorded, on the days of the reader, and its f
     ['Timesheet', "'=Adaeze", '', '', '', ''], ['Mileage', "'=Adaeze", '', '', '', 'km'], ['Expense', "'=Adaeze", '', '-6', '', ''],
     ['Invoice', "'=Adaeze", '', '', '210', ''], ['Income', "'=Adaeze", '110.1', '', '', ''], ['Expense', "'=Adaeze", '', '21', '', ''],
   ])
+  // What a French spreadsheet opens as numbers.
+  expect((await ask(`GET export/income/income.csv?${march}`, undefined, { 'accept-language': 'fr' })).data).toContain(';110,1;')
 
   // Of one of the client's houses counts what names it, or a document there. What an invoice gives back is taken off what others ask for.
   const house = { clientId: client.id, propertyId: (await make('client', { name: 'Lake house', parentClientId: client.id })).id }
