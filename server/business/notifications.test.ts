@@ -40,6 +40,10 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   expect(mails().join()).toContain(`Open: /?openEventType=20&openProjectId=${job.id}&business=1`)
   await kim.ask(`PUT project/${job.id}?modified=status`, { status: InProgress })
   expect(news()).toEqual(['roy push Job in progress: Rails'])
+  const { data: { id: clientId } } = await owner.ask('POST client', { name: 'Ada Feld' })
+  const { data: unnamed } = await owner.ask('POST project', { typeId: ProjectType.WorkJob, clientId, assignee: kim.info.userId })
+  await owner.ask(`PUT project/${unnamed.id}?modified=status`, { status: Todo })
+  expect(news()).toEqual(['kim mail Job assigned: Ada Feld', 'kim push Job assigned: Ada Feld'])
 
   const wish = (typeId: NotificationTopic, notif: NotificationLevel) => ({ notifs: [{ typeId, notif: String(notif) }] })
   const { data: settings } = await lee.ask('GET profilenotif')

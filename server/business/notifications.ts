@@ -98,7 +98,8 @@ interface News {
   section: Section
   /** Whose it is: those who made it or were given it hear first. */
   about: { userId?: unknown, assignee?: unknown, assigneeGroupId?: unknown }
-  say: (language: Language) => string
+  /** `client` is the name of whom it is for. */
+  say: (language: Language, client?: string | null) => string
   client?: unknown
   /** The page that shows it, and what opens that from the home screen. */
   path: string
@@ -127,16 +128,17 @@ export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'req
 
     const { email, lang } = settingsOf(db, user)
     const language = lang ?? 'en'
-    const subject = news.say(language)
+    const subject = news.say(language, name)
+    const more = name && !subject.includes(name) && name
     const channel = topic === undefined ? PushNotification
       : topic === ScheduleAppointmentReceived ? Email : notifs?.find(({ typeId }) => typeId === topic)?.notif
     const isMailed = email && (channel === Email || channel === EmailAndPushNotification)
     if (isMailed && mails.allows(`news ${email.toLowerCase()}`, mostMails)) {
       const link = site && `${site}${inLanguage(language, `${path}?business=${workspace}`)}`
-      sendMail(settings.data, { to: email, subject, text: [subject, name, link].filter(Boolean).join('\n\n') })
+      sendMail(settings.data, { to: email, subject, text: [subject, more, link].filter(Boolean).join('\n\n') })
     }
     if (channel === PushNotification || channel === EmailAndPushNotification) {
-      push(frame, member, [subject, name].filter(Boolean).join('\n'), query)
+      push(frame, member, [subject, more].filter(Boolean).join('\n'), query)
     }
   }
 }

@@ -57,7 +57,8 @@ export function tellOfDocument(
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
     topic, workspace: workspaceOf(frame.db, sql`project`, id), section: projectSections[(typeId ?? Estimate) as keyof typeof projectSections],
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
-    say: (language) => text(language, name ?? ''),
+    // Jobs often have no name of their own.
+    say: (language, client) => text(language, name || client || ''),
     client: frozenClientId ?? clientId,
     path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
     query: { openEventType: 20, openProjectId: id },
