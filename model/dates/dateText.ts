@@ -28,7 +28,11 @@ function inLocale(shape: keyof typeof shapes, date: Date, language: string) {
 }
 
 /** A day with its weekday, in the order of the language: Friday, March 13 or vendredi 13 mars. */
-export const dayInWords = (day: Date, language: string, { year = false } = {}) => inLocale(year ? 'dayOfYear' : 'day', day, language)
+export const dayInWords = (day: Date, language: string, { year = false } = {}) =>
+  withOrdinal(inLocale(year ? 'dayOfYear' : 'day', day, language), language)
+
+/** French counts the first of a month: vendredi 1er janvier. */
+export const withOrdinal = (text: string, language: string) => (language === 'fr' ? text.replace(/(^| )1 /, '$11er ') : text)
 
 /** The full name of a month, 0 for January, as it stands in titles. */
 export function getMonthLabelLong(month: number, language: string) {

@@ -47,6 +47,7 @@ test('patterns hold in every language, names are the user\'s', () => {
   expect(formatDate(date, 'MMM dd, yyyy h:mm a', 'en')).toBe('Aug 05, 2024 12:05 AM')
   expect(formatDate(date.toISOString(), 'EEEE, MMMM d', 'fr')).toBe('lundi, août 5')
   expect(['en', 'fr', 'es'].map((language) => dayInWords(date, language))).toEqual(['Monday, August 5', 'lundi 5 août', 'lunes, 5 de agosto'])
+  expect([1, 11].map((day) => dayInWords(new Date(2027, 0, day), 'fr'))).toEqual(['vendredi 1er janvier', 'lundi 11 janvier'])
   expect(formatDate(date, 'yyyy-MM-dd HH:mm', 'es')).toBe('2024-08-05 00:05')
   expect([formatDate('soon', 'yyyy', 'en'), formatDate(null, 'yyyy', 'en')]).toEqual(['', ''])
   expect(['en', 'fr', 'es', 'de'].map((language) => getMonthLabelLong(7, language))).toEqual(['August', 'août', 'Agosto', 'August'])

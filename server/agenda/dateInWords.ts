@@ -1,5 +1,6 @@
+import { withOrdinal } from '../../model/dates/dateText'
 import type { Language } from '../core/texts'
 
 /** Friday, March 13, 2026 at 9:00 AM */
 export const dateInWords = (moment: Date | string, language: Language, timeZone?: string) =>
-  new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'full', timeStyle: 'short' }).format(new Date(moment))
+  withOrdinal(new Intl.DateTimeFormat(language, { timeZone, dateStyle: 'full', timeStyle: 'short' }).format(new Date(moment)), language)
