@@ -10,6 +10,12 @@ export const currencies: readonly CurrencyInfo[] = [
   { code: 'GBP', name: 'British Pound Sterling', country: 'uk', symbol: '£', pos: 's' },
 ]
 
+export const currencyName = ({ code, name }: CurrencyInfo, language: string) => {
+  if (language === 'en') return name
+  const known = new Intl.DisplayNames(language, { type: 'currency' }).of(code)!
+  return known[0].toUpperCase() + known.slice(1)
+}
+
 /** The chosen currency, else that of the country, else the US dollar. */
 export const findCurrency = (code?: string | null, country?: string | null) =>
   currencies.find((one) => one.code === code) ?? currencies.find((one) => one.country === country) ?? currencies[0]
