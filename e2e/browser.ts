@@ -94,10 +94,13 @@ export async function sign(page: Page) {
   await page.getByRole('button', { name: 'Save' }).click()
 }
 
+/** A mail with long paragraphs is encoded. */
+const plain = (mail: string) => mail.replace(/(?<=base64\r\n\r\n)[^]*/, (text) => Buffer.from(text, 'base64').toString())
+
 /** The mails to somebody, the oldest first. */
 export function mailsTo(to: string) {
   const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
-  return readdirSync(outbox).sort().map((file) => readFileSync(join(outbox, file), 'utf8')).filter((text) => text.includes(`To: ${to}`))
+  return readdirSync(outbox).sort().map((file) => plain(readFileSync(join(outbox, file), 'utf8'))).filter((text) => text.includes(`To: ${to}`))
 }
 
 /** The page that a link in the newest mail to somebody leads to. */
