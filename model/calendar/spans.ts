@@ -1,12 +1,19 @@
 /** From the first moment to the last one, which doesn't count. */
 export interface Span { start: number, end: number }
 
-/** What is left of some spans when others are taken out. */
+/** What is left of some joined spans when others are taken out. */
 export function withoutSpans(spans: Span[], taken: Span[]) {
-  return taken.reduce((left, { start, end }) => left.flatMap((span) => {
-    if (end <= span.start || start >= span.end) return [span]
-    return [{ start: span.start, end: start }, { start: end, end: span.end }].filter((part) => part.start < part.end)
-  }), spans)
+  const gaps = joinSpans(taken)
+  let next = 0
+  return spans.flatMap(({ start, end }) => {
+    const left: Span[] = []
+    while (next < gaps.length && gaps[next].end <= start) next++
+    for (let i = next; i < gaps.length && gaps[i].start < end; i++) {
+      if (gaps[i].start > start) left.push({ start, end: gaps[i].start })
+      start = gaps[i].end
+    }
+    return start < end ? [...left, { start, end }] : left
+  })
 }
 
 /** Spans that touch or overlap as one, the earliest first. */

@@ -112,9 +112,17 @@ test('of two clients who take the same time one gets it; a time that was set is 
 })
 
 test('no question about free times keeps everybody waiting, and no moment leaves the calendar', async () => {
-  const { owner, client, plan } = await contractor()
+  const { owner, client, plan, db } = await contractor()
   const { id } = await plan({ startDate: '2026-03-05T15:00:00Z', durationSec: 0.001 })
   expect((await owner.ask(`GET schedule?agendaId=${id}`)).data.slots.length).toBeLessThan(500)
+  // Five minutes off in each hour of a year.
+  db.run(sql`with recursive pause (time) as (select unixepoch('2026-03-02') union all select time + 3600 from pause limit 8760)
+    insert into closure (workspace, opens, closes, active)
+    select 1, strftime('%FT%TZ', time, 'unixepoch'), strftime('%FT%TZ', time + 300, 'unixepoch'), 1 from pause`)
+  const start = performance.now()
+  const { data: { users: [{ slots }] } } = await owner.ask('GET availabilities?startDate=2026-03-02T00:00:00Z&endDate=2027-03-01T00:00:00Z')
+  expect(slots).toHaveLength(9 * 5 * 52)
+  expect(performance.now() - start).toBeLessThan(2000)
   for (const [question, body] of [
     ['GET availabilities?startDate=2026-03-02T00:00:00Z&endDate=9000-01-01T00:00:00Z'],
     ['GET detailedreport?startDate=0002-03-01'],
