@@ -11,23 +11,30 @@ export function bodies(app: FastifyInstance) {
   app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, text, done) => {
     // Some clients announce JSON and then have nothing to say.
     if (!text) done(null)
-    else if (isDeep(text)) done(Object.assign(new Error('Nested too deeply'), { statusCode: 400 }))
+    else if (isTangled(text)) done(Object.assign(new Error('Nested too deeply, or in too many pieces'), { statusCode: 400 }))
     else parse(request, text, done)
   })
 }
 
-/** No record is nested like this. To parse it would keep everybody waiting, and the database could write it but never read it again. */
-function isDeep(json: string) {
-  let level = 0
+const mostParts = 200_000
+
+/**
+ * No record is nested like this, and none, not even a large drawing, has so many others in it. To parse and check it would keep everybody
+ * waiting, and what is nested more deeply the database could write but never read again.
+ */
+function isTangled(json: string) {
+  let [level, parts] = [0, 0]
   let quoted = false
   for (let i = 0; i < json.length; i++) {
     const sign = json[i]
     if (sign === '\\') i++
     else if (sign === '"') quoted = !quoted
     else if (quoted) continue
-    else if (sign === '[' || sign === '{') level++
-    else if (sign === ']' || sign === '}') level--
-    if (level > 100) return true
+    else if (sign === '[' || sign === '{') {
+      level++
+      parts++
+    } else if (sign === ']' || sign === '}') level--
+    if (level > 100 || parts > mostParts) return true
   }
   return false
 }

@@ -20,7 +20,8 @@ export function merged(stored: string | null, change: object) {
 
 /** What came in, as the schema reads it, or a refusal that names the wrong field. */
 export function check<Schema extends v.GenericSchema>(schema: Schema, input: unknown): v.InferOutput<Schema> {
-  const result = v.safeParse(schema, input ?? {})
+  // The answer names one fault; to note a million of them would keep everybody waiting.
+  const result = v.safeParse(schema, input ?? {}, { abortEarly: true })
   // A list would pass for a record whose fields are named 0, 1, 2.
   const isList = Array.isArray(input) && schema.type !== 'array'
   if (result.success && !isList) return result.output
