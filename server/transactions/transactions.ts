@@ -83,12 +83,8 @@ export function transactions(house: House) {
   }
   const expensesOf = (ids: number[]) => db.all<{ id: number, user: number, data: string }>(sql`
     select id, user, data from expense where id in (select value from json_each(${ids}))`).map(({ id, user, data }): Row => {
-    const { name, value, paymentType, date, createdOn, validated, description, ...named } = JSON.parse(data) as Expense
-    const { invoiceId, projectId, clientId, accountId, expenseCategoryId: categoryId } = named
-    return {
-      id, typeId: TransactionKind.Expense, name, value, paymentType, date, createdOn, validated, description,
-      invoiceId, projectId, clientId, accountId, categoryId, userId: user,
-    }
+    const { tax: _, beforeTaxes: __, expenseCategoryId: categoryId, ...expense } = JSON.parse(data) as Expense
+    return { ...expense, id, typeId: TransactionKind.Expense, categoryId, userId: user }
   })
   const paymentsOf = (ids: number[]) => db.all<PaymentRow & { projectId: number | null, clientId: number | null }>(sql`
     select * from ${paymentsWithClients} where id in (select value from json_each(${ids}))`).map(({
