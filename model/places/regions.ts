@@ -25,3 +25,13 @@ const rows = (names: Record<string, string>, country: 'US' | 'CA'): StateProvinc
   Object.entries(names).map(([short, name]) => ({ short, name, country, ...(otherNames[short] && { alt: otherNames[short] }) }))
 
 export const statesAndProvinces = [...rows(states, 'US'), ...rows(provinces, 'CA')]
+
+const frenchNames: Record<string, string> = {
+  BC: 'Colombie-Britannique', NB: 'Nouveau-Brunswick', NL: 'Terre-Neuve-et-Labrador', NS: 'Nouvelle-Écosse', NT: 'Territoires du Nord-Ouest',
+  PE: 'Île-du-Prince-Édouard', QC: 'Québec',
+}
+
+/** To choose from, as they are called in a language. */
+export const regionChoices = (language: string) => statesAndProvinces
+  .map(({ short, name }) => ({ short, name: (language === 'fr' && frenchNames[short]) || name }))
+  .sort((a, b) => a.name.localeCompare(b.name, language))
