@@ -62,6 +62,11 @@ function estimatesBehind(db: Database, id: number) {
   return found(db, id, sql`${isEstimate} and id in (select value from json_each(${all}))`)
 }
 
+/** The estimates that a job was made of as a whole, where they still count. */
+export const wholeEstimatesOf = (db: Database, job: number) => found(db, job, sql`
+  typeId = ${ProjectType.Estimate} and id in (${sourcesOf(job, EstimateSource)}) and id in (${madeOf(job, JobCreated)})
+  and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled}, ${ProjectStatus.Declined})`)
+
 /** An estimate that became a project as a whole: its jobs were added by hand, so none of them names it. */
 const estimatesOfProject = (db: Database, project: number) => found(db, project, sql`
   ${isEstimate} and id in (${sourcesOf(project, EstimateSource)}) and not exists (

@@ -54,6 +54,7 @@ test.each([
   expect((await get(`project/${made[0]}`)).currency).toBe('CAD')
   // The rows of a payment schedule count from the deposit on.
   if (!road.includes('project')) {
+    expect((await get(`project/${id}`)).status).toBe(ProjectStatus.Invoiced)
     expect(await get(`project/${made[0]}`)).toMatchObject({ ...agreed, paymentSchedule: { typeId: PaymentScheduleType.Split } })
   }
 
