@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import { isItemGroup } from '../../model/documents/itemHelper'
 import { DepositMode } from '../../model/documents/paymentSchedule'
 import type { Project } from '../../model/documents/project'
 import { getDepositAmount } from '../../model/documents/projectHelper'
@@ -65,6 +66,16 @@ export function makers(house: House) {
   function addLines(id: number, added: ShoppingItem[]) {
     for (const line of added) lines.add(id, line, lines.end(id))
   }
+  /** Behind the lines outside every section, where there are some: at the end they would read as part of the last one. */
+  function addBeside(id: number, added: ShoppingItem[]) {
+    const all = lines.of(id)
+    const section = all.findIndex(({ elementId }) => elementId)
+    if (section <= 0) return addLines(id, added)
+    for (const line of added.toReversed()) {
+      lines.shift(id, all[section].order!)
+      lines.add(id, line, all[section].order!)
+    }
+  }
 
   /** For each job a section with its name and its lines. The design is written once for all: that of many jobs is long. */
   function addSections(id: number, jobs: StoredDocument[], isWhole: boolean) {
@@ -109,14 +120,17 @@ export function makers(house: House) {
     const jobs = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []).filter((job) => job.id !== asking.at(0)?.id) : []
     const all = [...own, ...jobs]
     const isWhole = !addToProjectId && all.length === 1
+    // Alone, a job brings its sections along.
+    const hasSections = isWhole && own.length && linesOf(own[0]).some(isItemGroup)
     const id = addToProjectId ? documents.changeable(ask, addToProjectId).id : makeDocument(house, ask, {
       typeId: ProjectType.Invoice, parentProjectId,
       clientId: clientId ?? asking.at(0)?.clientId, propertyId: propertyId ?? asking.at(0)?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
       currency: all.at(0)?.currency, tax: commonTax(all, usualTax(ask)), ...isWhole && agreedDeposit(all[0]),
+      ...hasSections && { design: own[0].design, items: linesOf(own[0]) },
     })
     if (isWhole && all[0].paymentSchedule) documents.put(id, { paymentSchedule: scheduleCopy(db, all[0].paymentSchedule) })
-    for (const task of own) {
+    for (const task of hasSections ? [] : own) {
       const { tax } = documents.get(id)!
       const agreed = agreedLines(task, linesOf(task), tax, isWhole)
       addLines(id, agreed.length ? agreed : agreedSum(task, [], tax))
@@ -133,7 +147,7 @@ export function makers(house: House) {
     }
     const entries = billEntries(house, ask, id, wish)
     if (asking.length && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
-    addLines(id, entries)
+    addBeside(id, entries)
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
     return { projectId: id }
