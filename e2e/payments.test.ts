@@ -119,6 +119,19 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await hand.getByRole('button', { name: 'OK' }).click()
   await hand.getByLabel('Card Number').waitFor({ state: 'detached' })
 
+  // A payment that is taken out of the books is due again.
+  await desk.goto(`/invoice/payments/${invoice}`)
+  await desk.locator('dl > div').filter({ hasText: 'Cash' }).getByRole('button').click()
+  await desk.getByRole('dialog').getByRole('button', { name: 'More' }).click()
+  await desk.getByRole('menuitem', { name: 'Delete' }).click()
+  await desk.getByText('delete $250.00').waitFor()
+  await desk.getByRole('button', { name: 'Delete' }).click()
+  await desk.getByRole('dialog').waitFor({ state: 'detached' })
+  expect(await desk.getByLabel('Payment', { exact: true }).inputValue()).toContain('250.00')
+  await desk.getByRole('button', { name: 'Add Payment' }).first().click()
+  await desk.getByRole('button', { name: 'No', exact: true }).click()
+  await desk.waitForURL(`**/invoice/${invoice}`)
+
   // A refund opens it again; a second press gives nothing back.
   await desk.goto(`/invoice/payments/${invoice}?tab=refund`)
   await desk.getByRole('tab', { name: 'Refund' }).click()

@@ -207,6 +207,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const answer = await askDialog<Income | null>(IncomeTransaction, { title: res('TRANSACTION.TITLE'), scrollFit: true, props: { income } })
     if (answer === undefined) return
     await reload()
+    // What is due next changed with it.
+    if (!answer && state.payment.amount === suggested[0]) beginPayment()
     if (answer) await offerReceipt({ amount: answer.amount, paymentType: answer.type as PaymentType ?? paymentType, date: answer.date })
   }
 
