@@ -64,6 +64,7 @@ const clientSteps: Partial<Record<ProjectType, Partial<Record<ProjectStatus, Cli
     [ProjectStatus.DepositPaid]: ClientStatus.InvoiceDepositePaid, [ProjectStatus.Paid]: ClientStatus.InvoicePaid,
     [ProjectStatus.Overdue]: ClientStatus.InvoiceOverdue,
   },
+  [ProjectType.WorkJob]: { [ProjectStatus.InProgress]: ClientStatus.WorkInProgress, [ProjectStatus.Done]: ClientStatus.WorkDone },
 }
 export const clientStepOf = ({ typeId, status }: Project) => clientSteps[typeId ?? ProjectType.Estimate]?.[status ?? ProjectStatus.Draft]
 
