@@ -3,10 +3,12 @@ import type { Right } from '../../model/user'
 import { activePage } from '../core/navigation/navigation'
 import { getUserProfile } from '../core/user/profile'
 import { hasScreen } from '../core/navigation/router'
+import type { TextKey } from '../core/texts/texts'
 
+type InMenu<Key> = Key extends `MENU.${infer Name}` ? Lowercase<Name> : never
 export interface MenuEntry {
-  /** Its icon, its text MENU.NAME, and its button in the phone bar. */
-  name: string
+  /** Its text MENU.NAME, its icon, and its button in the phone bar. */
+  name: InMenu<TextKey>
   /** The addresses that belong to it. The first is its own page. */
   urls: string[]
   /** Hidden from whoever lacks this right. */
