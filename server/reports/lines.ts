@@ -54,8 +54,9 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         const sign = paymentType === 'creditnote' ? -1 : 1
         const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
         return {
-          ...expense, id, user, userId: user, status: statusOf(validated), categoryId: expenseCategoryId, type: paymentType, amount: sign * (value ?? 0),
-          beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes, taxes: Object.fromEntries(taxes) as Record<string, number>,
+          ...expense, id, user, userId: user, status: statusOf(validated), categoryId: expenseCategoryId,
+          type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes,
+          taxes: Object.fromEntries(taxes) as Record<string, number>,
         }
       })),
 
