@@ -4,7 +4,7 @@ import { dateOnly, endOfDay, firstOfTheYear, lastOfTheYear, tryDate } from '../.
 import { noCategory } from '../../model/transactions'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener } from '../core/events'
-import { navigateTo } from '../core/navigation/navigation'
+import { backHome } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
 import { res, type TextKey } from '../core/texts/texts'
@@ -25,7 +25,7 @@ export function expensesController() {
   }
   const tab = remembered<Tab>('ExpenseTab', 'expenses', names)
   if (!(tab.value in tabs)) tab.value = Object.keys(tabs)[0] as Tab
-  useScreen({ title: 'TRANSACTIONS.TITLE', back: () => navigateTo('/') })
+  useScreen({ title: 'TRANSACTIONS.TITLE', back: backHome })
 
   const search = ref('')
   // Both kinds are searched together.
