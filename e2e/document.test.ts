@@ -51,6 +51,15 @@ test('two tabs change price and quantity of the same line, and both stand', asyn
   // The first tab shows what it comes to.
   await line.getByText('$560.00').waitFor()
   await expect.poll(async () => (await read()).items[0]).toMatchObject({ customQuantity: 8, customPrice: 70 })
+
+  await line.getByRole('button', { name: 'Footings' }).click()
+  await line.getByRole('button', { name: 'Edit' }).click()
+  const dialog = page.getByRole('dialog')
+  await dialog.getByLabel('Item', { exact: true }).waitFor()
+  await ask('PUT', `shoppingitem?projectId=${id}&id=${(await read()).items[0].id}`, { customPrice: 75 })
+  await dialog.getByLabel('Item', { exact: true }).fill('Deep footings')
+  await dialog.getByRole('button', { name: 'Save' }).last().click()
+  await expect.poll(async () => (await read()).items[0]).toMatchObject({ customName: 'Deep footings', customPrice: 75 })
 })
 
 test('what leaves the business is what stands on the page, or the page says why it does not go', async () => {

@@ -1,6 +1,6 @@
 import type { Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
-import { member, openIn } from './browser'
+import { asker, member, newAccount, openIn } from './browser'
 
 const save = (page: Page) => page.getByRole('button', { name: 'Save' }).click()
 const name = (page: Page) => page.getByLabel('Client Name')
@@ -100,4 +100,27 @@ test('a record that saves itself has what was typed right before a reload', asyn
   await field.fill('Last words')
   await page.reload()
   await page.waitForFunction(() => document.querySelector('input')?.value === 'Last words')
+})
+
+test('a dialog leaves to others what it has not changed', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const page = await openIn(await member(undefined, { email }))
+  const dialog = page.getByRole('dialog')
+  const name = dialog.getByLabel('Name', { exact: true })
+  const cases = [
+    { tab: 'bank-accounts', kind: 'transactionaccounts', record: { name: 'Bank' }, change: { openingBalance: 120 } },
+    { tab: 'contracts', kind: 'contract', record: { name: 'Roofs', contract: 'Thirty days.' }, change: { contract: 'Ten days.' } },
+  ]
+  for (const { tab, kind, record, change } of cases) {
+    const { id } = await ask('POST', kind, record)
+    await page.goto(`/settings/${tab}`)
+    await page.getByText(record.name, { exact: true }).click()
+    await name.waitFor()
+    await ask('PUT', `${kind}/${id}?modified=${Object.keys(change)}`, change)
+    await name.fill('Renamed')
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await dialog.waitFor({ state: 'detached' })
+    expect(await ask('GET', `${kind}/${id}`)).toMatchObject({ name: 'Renamed', ...change })
+  }
 })

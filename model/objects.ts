@@ -35,5 +35,9 @@ export function diff(before: unknown, after: unknown): unknown {
 
 const unlessEmpty = (change: unknown) => (isRecord(change) && Object.keys(change).length ? change : undefined)
 
+/** The fields in which a record differs from what it was: a save that names them leaves the rest to others. */
+export const changedFields = <T extends object>(before: T, after: T) =>
+  (Object.keys(after) as (keyof T & string)[]).filter((field) => JSON.stringify(after[field]) !== JSON.stringify(before[field]))
+
 /** A copy through JSON. It takes reactive records, which structuredClone refuses. */
 export const deepClone = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

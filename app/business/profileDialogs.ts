@@ -1,4 +1,5 @@
 import type { NotificationSettings } from '../../model/notifications'
+import { changedFields } from '../../model/objects'
 import type { UserProfile } from '../../model/user'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
@@ -15,9 +16,8 @@ interface Whose { businessId?: Id, userId?: Id }
 
 /** Sends what changed, so that others' changes stay. The own rights may be among it. */
 const storing = <T extends Whose>(before: T, update: (record: T) => Promise<unknown>) => async (record: T) => {
-  const fields = (Object.keys(record) as (keyof T)[]).filter((field) => JSON.stringify(record[field]) !== JSON.stringify(before[field]))
   const { businessId, userId } = before
-  await update({ businessId, userId, ...Object.fromEntries(fields.map((field) => [field, record[field]])) } as T)
+  await update({ businessId, userId, ...Object.fromEntries(changedFields(before, record).map((field) => [field, record[field]])) } as T)
   broadcast('reload-profile')
 }
 

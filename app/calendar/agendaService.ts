@@ -1,5 +1,6 @@
 import type { AgendaAnswer, AgendaItem } from '../../model/agenda'
 import type { DateLike } from '../../model/dates/dates'
+import { changedFields } from '../../model/objects'
 import type { Availabilities } from '../../model/schedule'
 import { analyticsService } from '../core/device/analytics'
 import { http } from '../core/http/http'
@@ -26,7 +27,7 @@ export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: 
 
 /** What was changed since: what a client has booked meanwhile, or another device has stopped, stays as it is. */
 export const changesOf = <T extends object>(entry: T, before?: T) => ({
-  modified: before && (Object.keys(entry) as (keyof T)[]).filter((field) => JSON.stringify(entry[field]) !== JSON.stringify(before[field])).join('|'),
+  modified: before && changedFields(before, entry).join('|'),
 })
 
 export const agendaService = {

@@ -190,7 +190,7 @@ export function documentEditing({ records, saved }: SavedDocument, place: Docume
 
   /** The terms of an invoice stand in a record of their own. */
   const updateTerms = (terms: Pick<InvoiceInfo, 'dueDays'>) => underWait(async () => {
-    records.invoice = await invoiceService.updateInvoice({ ...records.invoice, ...terms })
+    records.invoice = await invoiceService.updateInvoice({ id: records.invoice!.id, ...terms })
   }).catch(handleError)
 
   const formChange = () => enableEdition(() => projectChanged())

@@ -1,9 +1,11 @@
 import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
+import { changedFields } from '../../model/objects'
 import { unitDuo } from '../../model/measures/units'
 import type { ProductItem } from '../../model/documents/productItem'
 import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { broadcast, type Events } from '../core/events'
+import type { ItemChoice } from '../documents/lines/documentLines'
 import type { ItemEntry } from './itemEntryController'
 import NewProduct from './NewProduct.vue'
 
@@ -17,7 +19,7 @@ declare module '../core/events' {
 /** What the dialog answers: an entry, a template in its place, or an empty record for "Clear Selection". */
 export type Selected = ItemEntry | { form: ProductItem } | Record<string, never>
 
-/** Lets the user pick or type an item, and answers it as a line takes it. */
+/** Lets the user pick or type an item, and answers it as a line takes it; of a line that exists, what was changed. */
 export async function selectProduct({ title, item, answer, ...request }: Events['select-product']) {
   analyticsService.sendEvent('show-product-selector', `itemId: ${item?.id ?? null}`)
   const { projectId } = request
@@ -35,17 +37,22 @@ export async function selectProduct({ title, item, answer, ...request }: Events[
     return broadcast('fill-template', { templateId: chosen.form.value!.projectId!, projectId })
   }
   if (!chosen || !('name' in chosen)) return answer(chosen)
-  const { name, description, product, quantity, price, unit, tax } = chosen
+  const choice = choiceOf(chosen)
+  if (!known) return answer(choice)
+  answer(Object.fromEntries(changedFields(choiceOf(known), choice).map((field) => [field, choice[field]])))
+}
+
+function choiceOf({ name, description, product, quantity = null, price, unit = null, tax }: Partial<ItemEntry>): ItemChoice {
   const { productMappingId = null, customProductMappingId = null, productId = null, attributeGroupId = null } = product?.value ?? {}
   const { unitCategory: itemUnitCategory, unit: itemUnit, unitQuantity: itemUnitQuantity } = product?.value ?? {}
   const counted = unitDuo.parse(unit)
   // The line shows what is paid before the server has answered.
   const customQuantity = convertQuantityWithUnitToPerItem(
     quantity, itemUnitCategory, itemUnit, itemUnitQuantity, counted.unitCategory, counted.unit)
-  answer({
+  return {
     customName: name, description, productId, attributeGroupId, productMappingId, customProductMappingId,
     inputQuantity: quantity, customQuantity, customPrice: price, ...counted, itemUnitCategory, itemUnit, itemUnitQuantity, tax,
-  })
+  }
 }
 
 /** What a line remembers of its item, as a search would have found it. */

@@ -38,7 +38,8 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
   async function save(def = editor.def) {
     const { id, name, contract } = editor
     try {
-      const stored = await underWait(() => once((requestKey) => contractService.saveContract({ id, name, contract, def }, requestKey)))
+      const stored = await underWait(() => once((requestKey) =>
+        contractService.saveContract({ id, name, contract, def }, requestKey, project ? undefined : known)))
       if (project) Object.assign(project, { contractId: stored.id, contract })
       done()
     } catch (failure) {

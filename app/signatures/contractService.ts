@@ -1,11 +1,14 @@
 import type { Contract } from '../../model/documents/contract'
+import { changedFields } from '../../model/objects'
 import { http } from '../core/http/http'
 
 /** The contract texts that a business keeps. */
 export const contractService = {
   getContracts: () => http.get<{ items: Contract[] }>('contracts'),
   getContract: (id: number) => http.get<Contract>(`contract/${id}`),
-  saveContract: (contract: Contract, requestKey?: string) =>
-    contract.id ? http.put<Contract>(`contract/${contract.id}`, contract) : http.post<Contract>('contract', contract, { requestKey }),
+  /** `before`: as it was read, so that what others have changed since stays. */
+  saveContract: (contract: Contract, requestKey?: string, before?: Contract) => (contract.id
+    ? http.put<Contract>(`contract/${contract.id}`, contract, { modified: before && changedFields(before, contract).join('|') })
+    : http.post<Contract>('contract', contract, { requestKey })),
   deleteContract: ({ id }: Contract) => http.delete(`contract/${id}`),
 }

@@ -188,7 +188,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     // What was typed before and is still kept would go out after it.
     for (const field of Object.keys(choice) as (keyof ItemChoice)[]) delete typed.get(item.id)?.[field]
     const store = (line = item): Promise<unknown> =>
-      shoppingListService.updateShoppingItem(records.project!.id!, { ...line, ...choice }, 'customName|customPrice|customQuantity|tax')
+      shoppingListService.updateShoppingItem(records.project!.id!, { id: line.id, price: line.price, ...choice }, 'customName|customPrice|customQuantity|tax')
         .then(() => loading.fetchProject(), (failure) => failed(failure, store, undefined, line.id))
     await store()
   }
