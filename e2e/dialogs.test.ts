@@ -28,3 +28,21 @@ test('a key that is held starts nothing twice', async () => {
   await page.getByText('Done.').waitFor()
   expect(await page.getByText('Done.').innerText()).toBe('Done.')
 })
+
+test('the second click of a double click does not press what the first one has uncovered', async () => {
+  const page = await open('/controls.html?only=Dialogs')
+  const below = page.getByRole('button', { name: 'alert', exact: true })
+  await below.click()
+  const ok = page.getByRole('dialog').getByRole('button', { name: 'OK' })
+  const [over, under] = [(await ok.boundingBox())!, (await below.boundingBox())!]
+  await below.evaluate((button, way) => { Object.assign(button.style, { position: 'relative', zIndex: '1', translate: way }) },
+    `${over.x - under.x}px ${over.y - under.y}px`)
+  const [left, top] = [over.x + 10, over.y + 10]
+  await page.mouse.click(left, top)
+  await ok.waitFor({ state: 'detached' })
+  await page.mouse.click(left, top, { clickCount: 2 })
+  await page.waitForTimeout(300)
+  expect(await ok.count()).toBe(0)
+  await page.mouse.click(left, top)
+  await ok.waitFor()
+})
