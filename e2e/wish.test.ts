@@ -13,6 +13,8 @@ test('a wish that can\'t be sent stays on the page, and leads back once it is se
   await page.getByRole('button', { name: 'Send' }).tap()
   await page.getByText('The disk is full.').waitFor()
   await page.getByRole('button', { name: 'Cancel' }).last().tap()
+  await page.getByRole('button', { name: 'Back' }).tap()
+  await page.getByRole('button', { name: 'Stay' }).tap()
   expect(await text.inputValue()).toBe('a map')
   await page.getByRole('button', { name: 'Send' }).tap()
   await page.getByRole('heading', { name: 'Policy', exact: true }).waitFor()

@@ -5,6 +5,7 @@ import { addressParams } from '../core/navigation/addressParams'
 import { navigateBack } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
+import { askBeforeLeaving } from '../core/records/leaving'
 import type { TextKey } from '../core/texts/texts'
 import { wishService } from './wishService'
 
@@ -14,11 +15,14 @@ export function wishController({ title, named }: { title: TextKey, named?: boole
   const { meta = '' } = addressParams()
   const once = createOnce()
   const text = ref('')
+  let isSent = false
+  askBeforeLeaving(() => !isSent && !!text.value.trim())
 
   async function send() {
     const body = named ? meta + text.value : text.value
     try {
       await underWait(() => once((requestKey) => wishService.postWish({ body }, requestKey), body))
+      isSent = true
       back()
     } catch (failure) {
       showError(failure, { retry: send })
