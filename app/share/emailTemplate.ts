@@ -7,8 +7,11 @@ export type MessageKind =
 
 interface EmailTemplate { subject: string, body: string, urlLabel: string }
 
-/** The texts of a kind, with the body that the user has made their own. */
-export function getDefaultEmailTemplate(kind: MessageKind): EmailTemplate {
+/**
+ * The texts of a kind, with the body that the user has made their own. What is paid or given back on an estimate belongs to no invoice
+ * yet: its receipt leads to the estimate.
+ */
+export function getDefaultEmailTemplate(kind: MessageKind, isOnEstimate = false): EmailTemplate {
   const text = (part: string) => findText(`EMAIL.${kind.toUpperCase()}.${part}`) ?? ''
   const older = authPersistence.getEmailBody(kind)
   if (older) {
@@ -16,7 +19,11 @@ export function getDefaultEmailTemplate(kind: MessageKind): EmailTemplate {
     authPersistence.setEmailBodyV2(kind, res('EMAIL.WELCOME') + older)
     authPersistence.clearEmailBody(kind)
   }
-  return { subject: text('SUBJECT'), body: authPersistence.getEmailBodyV2(kind) || text('BODY'), urlLabel: text('URLLABEL') }
+  return {
+    subject: text('SUBJECT'),
+    body: authPersistence.getEmailBodyV2(kind) || (isOnEstimate && text('ESTIMATEBODY')) || text('BODY'),
+    urlLabel: isOnEstimate ? res('EMAIL.ESTIMATE.URLLABEL') : text('URLLABEL'),
+  }
 }
 
 export const setDefaultEmailTemplate = (kind: MessageKind, { body }: Pick<EmailTemplate, 'body'>) => authPersistence.setEmailBodyV2(kind, body)

@@ -27,7 +27,7 @@ export function shareController(given: ShareOptions, close: () => void) {
   const name = given.business?.name || authPersistence.getFullUserName() || authPersistence.getUserName()
   const options: ShareOptions = { ...given, business: { ...given.business, name } }
   const { client, project, payment, reminder } = options
-  const template = getDefaultEmailTemplate(messageKind(options))
+  const template = getDefaultEmailTemplate(messageKind(options), !!payment && messageKind({ project }) === 'estimate')
   const fill = (text: string) => fillText(text, options)
   const isStored = !!project?.id && !isNewProject(project)
 
