@@ -19,7 +19,8 @@ test('an item is made on a phone, found by its letters, and becomes a line witho
   await desk.getByRole('combobox', { name: 'Item' }).waitFor()
   await keyboard.type('ced')
   await desk.getByRole('option').first().waitFor()
-  for (const key of ['ArrowDown', 'Enter', '2', '0', 'Tab', 'Tab']) await keyboard.press(key)
+  // A quantity that the field could not take leads back there, in place of adding a part of it.
+  for (const key of ['ArrowDown', 'Enter', '5', "'", '6', 'Tab', 'Tab', '2', '0', 'Tab', 'Tab']) await keyboard.press(key)
   await desk.getByText('20 ft @').waitFor()
   expect(await desk.getByText('Total:').locator('..').textContent()).toContain('36')
 
