@@ -19,6 +19,16 @@ export function distance(a: Position, b: Position) {
   return Math.hypot(a.latitude - b.latitude, east) * kilometersADegree
 }
 
+/** For thousands of positions, where to sort the list for each would take long. */
+export function nearest<T extends Position>(list: readonly T[], to: Position) {
+  let [found, least] = [list[0], Infinity]
+  for (const one of list) {
+    const away = distance(one, to)
+    if (away < least) [found, least] = [one, away]
+  }
+  return found
+}
+
 export const nearestFirst = <T extends Position>(list: readonly T[], to: Position) =>
   [...list].sort((a, b) => distance(a, to) - distance(b, to))
 
