@@ -179,6 +179,15 @@ test('an outside calendar reads the appointments as long as their owner lets it'
     [summary, description, location, startDate.toJSDate().toISOString(), endDate.toJSDate().toISOString()])).toEqual([
     ['Deck\nEND:VEVENT', 'Adaeze Okafor\n=1+1, "gate; code"', '12 Elm St', '2026-03-05T15:00:00.000Z', '2026-03-05T16:00:00.000Z'],
   ])
+  // Seven daily appointments for two years: all others wait while they are written down.
+  const daily = { startDate: '2026-03-06T15:00:00Z', frequency: RepeatFrequency.Daily, repeatUntil: '2028-08-20T15:00:00Z' }
+  for (let i = 0; i < 7; i++) await plan({ title: 'é'.repeat(60), ...daily })
+  const start = process.cpuUsage()
+  const long = (await ask(`GET /calendar/${iCalendarShareId}`)).data
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(1200)
+  expect(Math.max(...long.split('\r\n').map((line: string) => Buffer.byteLength(line)))).toBeLessThanOrEqual(75)
+  expect(new ICAL.Component(ICAL.parse(long)).getAllSubcomponents('vevent')).toHaveLength(1 + 7 * 899)
+
   await owner.ask('PUT user', { iCalendarEnabled: false })
   expect((await ask(`GET /calendar/${iCalendarShareId}`)).status).toBe(404)
 

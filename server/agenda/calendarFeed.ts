@@ -1,4 +1,4 @@
-import ical, { ICalCalendarMethod, ICalEventStatus } from 'ical-generator'
+import ical, { foldLines, ICalCalendarMethod, ICalEvent, ICalEventStatus } from 'ical-generator'
 import { isVisible } from '../../model/accessRights'
 import { AgendaStatus } from '../../model/agenda'
 import { addDays } from '../../model/dates/dates'
@@ -16,6 +16,10 @@ const statuses: Partial<Record<AgendaStatus, ICalEventStatus>> = {
   [AgendaStatus.Canceled]: ICalEventStatus.CANCELLED,
 }
 
+/** The calendar itself would fold them sign by sign: of thousands that takes seconds, and few of their lines are long. */
+const textOf = (event: ICalEvent) =>
+  event.toString().split('\r\n').map((line) => (Buffer.byteLength(line) > 74 ? foldLines(line) : line)).join('\r\n')
+
 /** Somebody's appointments for the calendar of their phone or mail program, which asks for them without signing in. */
 export function calendarFeed({ route, db, agenda, clients }: House) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
@@ -29,21 +33,24 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
     if (!places.length) throw notFound()
     const name = places.length === 1 ? senderName(db, places[0]) : userName(db, reader!.id)
     const calendar = ical({ name: name || 'Bildora', method: ICalCalendarMethod.PUBLISH })
+    const events: string[] = []
     for (const { user: member, workspace, rights } of places) {
       const items = agenda.find(sql`workspace = ${workspace} and ${calendarOf(db, workspace, [member])} and ${agenda.isPlanned}
         and endDate > ${addDays(new Date(), -daysBack)} and status <> ${AgendaStatus.ToSchedule} order by startDate`)
+      const known = new Map(clients.find(sql`id in (
+        select value from json_each(${items.flatMap(({ clientId, propertyId }) => [clientId, propertyId])}))`).map((entry) => [entry.id, entry]))
       for (const { id, startDate, endDate, title, comment, clientId, propertyId, status } of items) {
-        const visited = clients.get(clientId)
-        const place = clients.get(propertyId) ?? visited
+        const visited = known.get(clientId!)
+        const place = known.get(propertyId!) ?? visited
         const client = isVisible(rights.clients) ? visited : undefined
-        calendar.createEvent({
+        events.push(textOf(new ICalEvent({
           id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
           description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),
           location: place && addressFields.map((field) => place[field]).filter(Boolean).join(', '),
           status: statuses[status!],
-        })
+        }, calendar)))
       }
     }
-    return reply.type('text/calendar; charset=utf-8').send(calendar.toString())
+    return reply.type('text/calendar; charset=utf-8').send(calendar.toString().replace(/END:VCALENDAR$/, (end) => events.join('') + end))
   })
 }
