@@ -42,7 +42,7 @@ test('what is written after another tab has sent the estimate goes into its next
   await client.getByText('This version was replaced by a newer one.').waitFor()
 })
 
-test('two tabs change price and quantity of the same line, and both stand', async () => {
+test('two tabs change the same line and the same taxes, and both stand', async () => {
   const { page, id, read, ask } = await estimate()
   const line = page.getByRole('listitem').filter({ hasText: 'Footings' })
   await line.getByLabel('Price').waitFor()
@@ -60,6 +60,12 @@ test('two tabs change price and quantity of the same line, and both stand', asyn
   await dialog.getByLabel('Item', { exact: true }).fill('Deep footings')
   await dialog.getByRole('button', { name: 'Save' }).last().click()
   await expect.poll(async () => (await read()).items[0]).toMatchObject({ customName: 'Deep footings', customPrice: 75 })
+
+  await page.getByRole('button', { name: 'Markup:' }).click()
+  await dialog.getByRole('textbox', { name: 'Discount' }).fill('5')
+  await ask('PUT', `project/${id}?modified=tax`, { tax: { markup: 10 } })
+  await dialog.getByRole('button', { name: 'Save' }).click()
+  await expect.poll(async () => (await read()).tax).toMatchObject({ markup: 10, discount: 5 })
 })
 
 test('what leaves the business is what stands on the page, or the page says why it does not go', async () => {

@@ -7,6 +7,7 @@ import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
 import type { ProjectType } from '../../model/documents/projectType'
+import type { Tax } from '../../model/documents/tax'
 import { createOnce } from '../core/records/createOnce'
 import { savedRecord } from '../core/records/savedRecord'
 import { changedAnswers, followDesign } from './designAnswers'
@@ -52,11 +53,22 @@ const notSent: (keyof Project)[] = [
 export const loadedDocument = (project: Project) =>
   ({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
 
+/** Markup, discount, taxes and payment by card each go by themselves: somebody else may change the next one. */
+function changedTax(now: Project['tax'], before: Project['tax']) {
+  if (!now || !before) return undefined
+  const worth = (tax: Tax, part: keyof Tax) => JSON.stringify(part === 'details' ? tax.details ?? [] : tax[part] ?? null)
+  const parts = Object.keys({ ...before, ...now }) as (keyof Tax)[]
+  return parts.filter((part) => worth(now, part) !== worth(before, part)).map((part) => `tax.${part}`)
+}
+
 export function documentRecords() {
   const once = createOnce()
   const saved = savedRecord<Project>({
     except: notSent,
-    parts: (field, now, before) => (field === 'design' ? changedAnswers(now as Project['design'], before as Project['design']) : undefined),
+    parts(field, now, before) {
+      if (field === 'design') return changedAnswers(now as Project['design'], before as Project['design'])
+      return field === 'tax' ? changedTax(now as Project['tax'], before as Project['tax']) : undefined
+    },
     inPlace: { design: followDesign },
     async update(project, modified, how) {
       // A new document comes into being with its first write.
