@@ -140,8 +140,8 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  /** Without a stored choice, such as for a client with a link, a Spanish browser gets Spanish: no address has the prefix /es. */
-  getLang: () => (getValue('Lang') || (/^es\b/.test(globalThis.navigator?.language) ? 'es' : 'en')) as Language,
+  /** Whoever never chose a language, such as a client with a link, reads that of the browser. */
+  getLang: () => (getValue('Lang') || /^(fr|es)\b/.exec(globalThis.navigator?.language)?.[0] || 'en') as Language,
   getLangNoDefault: () => getValue('Lang') as Language | null,
   setLang: (language: Language) => setValue('Lang', language),
   /** The language that the address asks for, by its query or its prefix. */
