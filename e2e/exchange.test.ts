@@ -52,7 +52,7 @@ test('ten thousand clients come from a French spreadsheet, go out again and come
   await importAll()
   const [download] = await Promise.all([page.waitForEvent('download'), button('Télécharger les clients').click()])
   const list = readFileSync(await download.path(), 'utf8')
-  await choose({ name: 'corrected.csv', mimeType: 'text/csv', buffer: Buffer.from(list.replace('418 555-77,', '418 555-0077,')) })
+  await choose({ name: 'corrected.csv', mimeType: 'text/csv', buffer: Buffer.from(list.replace('418 555-77;', '418 555-0077;')) })
   await match(['UniqueId', 'Nom', 'Adresse', 'Adresse, ligne 2', 'Ville', 'Province ou État', 'Country', 'Code postal', 'Téléphone'])
   await importAll()
   expect((await ask('GET', 'clients')).all.total).toBe(10_000)
