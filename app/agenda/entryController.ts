@@ -143,7 +143,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     },
     {
       // A timer that runs is billed once it has ended.
-      label: res('INVOICE.MAKER'), visible: () => !isAgenda && !!entry.id && canInvoiceWork(), disabled: () => !hasEnd(entry),
+      label: res('INVOICE.MAKER'), visible: () => !isAgenda && canInvoiceWork(), disabled: () => !hasEnd(entry),
       callback: then(({ clientId, projectId }) => { invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true }) }),
     },
     {},

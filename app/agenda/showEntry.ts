@@ -18,6 +18,7 @@ import EntryPopup from './EntryPopup.vue'
 
 const show = (title: TextKey, request: EntryRequest) =>
   askDialog<void>(EntryPopup, { title: res(title), props: { request }, extraClasses: 'entry-popup' })
+    .then(() => analyticsService.sendEvent('close-agenda-event'))
 
 export function showWorkLog({ workLog, options, save, delete: remove }: Events['show-work-log']) {
   show('TS.WORKLOG', {
@@ -59,7 +60,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   show('AG.EVENT', {
     entry: agenda as CalendarEntry, isAgenda: true, options,
     save: (item, silent) => (own.save ?? save)(item as AgendaItem, silent), remove: (item) => (own.delete ?? remove)(item as AgendaItem),
-  }).then(() => analyticsService.sendEvent('close-agenda-event'))
+  })
 }
 
 /** Opened from the attention list. */
