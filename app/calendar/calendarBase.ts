@@ -85,7 +85,6 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
   function changed() {
     broadcast('refresh-focused')
     broadcast('timesheet/changed')
-    return underWait(() => reload())
   }
 
   function dateChange(startDate: Date, endDate: Date) {
@@ -117,6 +116,8 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
 
   if (title) useScreen({ title, titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })
+  // The panel above a screen may have changed what that shows.
+  on('timesheet/changed', () => { underWait(() => reload()) })
   on('back-online', () => { reload() })
   reload()
 

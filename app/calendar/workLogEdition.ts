@@ -51,8 +51,8 @@ export function workLogEdition(log: WorkLog, done?: () => void, options?: Option
 }
 
 /** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
-export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, done?: () => void, options?: Options) {
-  if (!pauseResume) return workLogEdition(item, done, options)
+export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, options?: Options) {
+  if (!pauseResume) return workLogEdition(item, undefined, options)
   const log = deepClone(item)
   if (isPaused(log)) resume(log)
   else pause(log)
@@ -62,7 +62,6 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, d
     return showError(failure)
   }
   changed()
-  done?.()
 }
 
 /** The timer that the attention list names. */

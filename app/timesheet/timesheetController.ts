@@ -36,11 +36,8 @@ export function timesheetController() {
         authPersistence.setUserValue(hereAlone(lastClient), edited.clientId)
         authPersistence.setUserValue(hereAlone(lastService), edited.productMappingId)
       }
-      base.reload()
     })
   }
-
-  const editItem = (item: WorkLog, options?: { pauseResume: boolean }) => editWorkLog(item, options, () => { base.reload() })
 
   function openLeft() {
     const { date, newEntry } = takeOpened()
@@ -52,8 +49,8 @@ export function timesheetController() {
   const { timesheetId: workLogId } = addressParams()
   if (workLogId) {
     underWait(() => timesheetService.getWorkLog({ workLogId }))
-      .then(([log]) => (log ? editItem(log) : showError(undefined)), showError)
+      .then(([log]) => (log ? editWorkLog(log) : showError(undefined)), showError)
   }
 
-  return reactive({ base, canNewTimesheet, newItem, editItem })
+  return reactive({ base, canNewTimesheet, newItem })
 }
