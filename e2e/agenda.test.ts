@@ -27,6 +27,15 @@ test('an appointment made on the page of a client stands in day, week and list, 
     await page.getByRole('menuitemradio', { name: view }).click()
     await page.getByRole('button', { name: /Roof measure/ }).first().waitFor()
   }
+  // A mouse that pulls the week open leaves it with its first move.
+  const grip = page.getByRole('button', { name: 'Several weeks' })
+  const { x, y } = (await grip.boundingBox())!
+  await page.mouse.move(x + 20, y + 6)
+  await page.mouse.down()
+  await page.mouse.move(x + 20, y + 100)
+  await page.mouse.up()
+  await expect.poll(() => grip.getAttribute('aria-expanded')).toBe('true')
+
   await page.getByRole('button', { name: /Roof measure/ }).click()
   await dialog.getByRole('button', { name: 'Edit' }).click()
   await dialog.getByRole('button', { name: 'More' }).click()
