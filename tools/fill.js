@@ -117,8 +117,11 @@ const someDay = (last = 180) =>
   new Date(Math.floor(Date.now() / day + between(-730, last)) * day + between(12, 21) * 3_600_000).toISOString()
 
 const days = async (people) => {
-  await many('appointments', count, () => ask('POST api/agenda', {
-    title: one(works), startDate: someDay(), durationSec: between(1, 8) * 1800, clientId: one(people).id, status: between(1, 5),
+  // Today has sixty of them at once.
+  const today = new Date(Math.floor(Date.now() / day) * day + 15 * 3_600_000).toISOString()
+  await many('appointments', count, (place) => ask('POST api/agenda', {
+    title: one(works), startDate: place < 60 ? today : someDay(), durationSec: between(1, 8) * 1800,
+    clientId: one(people).id, status: between(1, 5),
   }))
   await many('work logs', count, () => ask('POST api/worklog', {
     startDate: someDay(0), durationSec: between(2, 32) * 900, pauseDurationSec: between(0, 2) * 900,
@@ -139,14 +142,20 @@ const books = async (people) => {
   }))
 }
 
-/** Phones that drive from client to client, with a position each minute. */
-const trips = () => many('days on the road', Math.ceil(count / 10), async (place) => {
-  const start = Date.now() - (place + 1) * 7_200_000
-  const [north, east] = [between(5, 20) / 100, between(5, 20) / 100]
-  for (let minute = 0; minute < 100; minute++) {
-    const way = Math.min(1, Math.max(0, (minute - 20) / 40))
-    const dateTime = new Date(start + minute * 60_000).toISOString()
-    await ask('POST api/location', { latitude: 45.4 + north * way, longitude: -75.7 + east * way, dateTime, deviceName: `phone ${place}` })
+/** Phones that note where they are each minute; each day they drive to four clients. */
+const trips = () => many('phones on the road', 4, async (place) => {
+  const deviceName = `phone ${place + 1}`
+  for (let days = Math.ceil(count / 40); days; days--) {
+    const start = Math.floor(Date.now() / day - days) * day + 13 * 3_600_000
+    let [north, east] = [45.4, -75.7]
+    for (let visit = 0; visit < 4; visit++) {
+      const [up, right] = [between(-9, 9) / 1000, between(5, 9) / 1000 * (visit < 2 ? 1 : -1)]
+      for (let minute = 0; minute < 25; minute++) {
+        if (minute >= 10) [north, east] = [north + up, east + right]
+        const dateTime = new Date(start + (visit * 25 + minute) * 60_000).toISOString()
+        await ask('POST api/location', { latitude: north, longitude: east, dateTime, deviceName })
+      }
+    }
   }
 })
 
