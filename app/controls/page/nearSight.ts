@@ -1,21 +1,87 @@
-import { onBeforeUnmount, onMounted, ref, type Ref } from 'vue'
+import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+
+/** Up to here all rows stay, for searches in the page and for print. */
+const most = 250
+/** Rows are drawn when they come so near, in pixels. */
+const margin = 300
+
+interface Rows {
+  count: () => number
+  /** How many stand there at once; the others follow frame by frame. */
+  first: number
+  /** Of each row that has been drawn. */
+  heights?: number[]
+}
 
 /**
- * Whether a part of a long list is near what is seen. Once its height is known it may give way to an empty block:
- * const isNear = nearSight(useTemplateRef('block'), heights, index)
+ * Which rows of a long list are drawn, and how much room the others take above and below them. Each frame draws only a few, so that
+ * nothing waits for them: const near = nearSight(useTemplateRef('rows'), { count: () => lines.length, first: 25 })
+ * The element `rows` has the drawn ones as its only children.
  */
-export function nearSight(block: Readonly<Ref<HTMLElement | null>>, heights: number[], index: number) {
-  const isNear = ref(!heights[index])
-  let seen: IntersectionObserver | undefined
-  onMounted(() => {
-    const around = '1500px 0px'
-    seen = new IntersectionObserver(([{ isIntersecting, boundingClientRect }]) => {
-      // A height that is measured while the rows stand, before they go.
-      if (isNear.value && boundingClientRect.height) heights[index] = boundingClientRect.height
-      isNear.value = isIntersecting
-    }, { rootMargin: around, scrollMargin: around } as IntersectionObserverInit)
-    seen.observe(block.value!)
+export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, first, heights = [] }: Rows) {
+  const sum = (from: number, to: number) => heights.slice(from, to).reduce((total, height) => total + height, 0)
+  const around = (from: number, to: number) => ({ from, to, above: sum(0, from), below: sum(to, count()) })
+  const near = shallowRef(around(0, Math.min(first, count())))
+  let frame = 0
+  let step = 0
+  let lastStep = 0
+
+  function wanted(rows: number) {
+    if (rows <= most) return [0, rows]
+    let bottom = list.value!.firstElementChild!.getBoundingClientRect().top - near.value.above
+    const end = innerHeight + margin
+    let [from, to] = [-1, 0]
+    for (let row = 0; row < rows; row++) {
+      const top = bottom
+      bottom += heights[row]
+      if (bottom < -margin || top > end) continue
+      if (from < 0) from = row
+      to = row + 1
+    }
+    return from < 0 ? [near.value.from, near.value.to] : [from, to]
+  }
+
+  function draw(now: number) {
+    frame = 0
+    let { from, to } = near.value
+    const drawn = [...list.value?.children ?? []]
+    if (!drawn.length) return
+    drawn.forEach((row, i) => { heights[from + i] = row.getBoundingClientRect().height })
+    const rows = count()
+    // Most are as high as their neighbours.
+    while (heights.length < rows) heights.push(heights[from])
+    const [start, end] = wanted(rows)
+    if (to <= start || from >= end) from = to = start
+    from = Math.max(from, start)
+    to = Math.min(to, end)
+    const missing = end - to + from - start
+    // As long as frames come in time, each draws twice as many rows as the last.
+    step = now - lastStep < 24 ? step * 2 : 2
+    lastStep = missing ? now : 0
+    const below = Math.min(step, end - to)
+    to += below
+    from -= Math.min(step - below, from - start)
+    near.value = around(from, to)
+    if (missing > step) ask()
+  }
+  function ask() { frame ||= requestAnimationFrame(draw) }
+
+  watch(count, (now) => {
+    heights.length = Math.min(heights.length, now)
+    const { from, to } = near.value
+    near.value = from < now ? around(from, Math.min(now, Math.max(to, first))) : around(0, Math.min(first, now))
+    ask()
   })
-  onBeforeUnmount(() => seen?.disconnect())
-  return isNear
+  onMounted(() => {
+    ask()
+    // That of any box around the list, too.
+    document.addEventListener('scroll', ask, { capture: true, passive: true })
+    addEventListener('resize', ask)
+  })
+  onBeforeUnmount(() => {
+    cancelAnimationFrame(frame)
+    document.removeEventListener('scroll', ask, { capture: true })
+    removeEventListener('resize', ask)
+  })
+  return near
 }
