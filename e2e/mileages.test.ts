@@ -53,8 +53,11 @@ test('the way between two clients is added to what was typed, and the mileage ke
   const email = await newAccount()
   const ask = await asker(email)
   for (const [name, latitude] of [['Luis Feld', 45], ['Ann Lindqvist', 45.1]]) await ask('POST', 'client', { name, latitude, longitude: -75 })
+  await ask('POST', 'project', { typeId: 2, name: 'Gutters' })
   const { id } = await ask('POST', 'mileage', { distance: 5, distanceUnit: 'km' })
   const page = await openIn(await member(desk, { email }), `/mileage/${id}`)
+  await page.getByRole('button', { name: 'Project/Job' }).click()
+  await page.getByRole('dialog').getByText('Gutters').click()
   await page.getByRole('button', { name: 'Distance Calculator' }).click()
   const dialog = page.getByRole('dialog', { name: 'Distance Calculator' })
   for (const name of ['Luis Feld', 'Ann Lindqvist']) {
