@@ -17,7 +17,7 @@ import { expenseService } from './expenseService'
 import { readReceipt } from './readReceipt'
 import ReceiptChoice from './ReceiptChoice.vue'
 import { receiptFields } from './receiptFields'
-import { leaveTransaction } from './transactionPlace'
+import { leaveTransaction, titleOf } from './transactionPlace'
 
 type OpenExpense = Expense & { images?: Attachment[] }
 
@@ -30,7 +30,7 @@ export function expenseController() {
   const back = useScreen({ title: 'TRANSACTION.TITLE', back: leaveTransaction })
   const view = editedRecord<OpenExpense>({ ...expenseService, get: async (id) => split(await expenseService.get(id)) }, {
     path: '/expense', id: expenseId, back, right: () => getUserProfile().expenses, except: ['images'], deleteCaption: 'EXPENSE.DELETE',
-    title: ({ name, date, value }) => name || [date?.slice(0, 10), money(value)].filter(Boolean).join(' '),
+    title: ({ name, date, value }) => name || titleOf(date, money(value)),
   })
   const expense = () => view.record!
 

@@ -15,7 +15,7 @@ import { getUserProfile } from '../core/user/profile'
 import { sendingService } from '../documents/sendingService'
 import { incomeService } from '../payments/paymentsService'
 import '../share/shareOptions'
-import { leaveTransaction } from './transactionPlace'
+import { leaveTransaction, titleOf } from './transactionPlace'
 
 /** One income, which may pay a document; then its client can get a receipt. */
 export function incomeController() {
@@ -32,7 +32,7 @@ export function incomeController() {
     },
   }, {
     path: '/income', id: incomeId, back, right: () => getUserProfile().invoices, deleteCaption: 'INCOME.DELETE',
-    title: ({ date, amount }) => [date?.slice(0, 10), money(amount)].filter(Boolean).join(' '),
+    title: ({ date, amount }) => titleOf(date, money(amount)),
   })
   const income = () => view.record!
   const isValidated = () => isPayment.value || !!income().validated
