@@ -63,7 +63,8 @@ export function pictures(folder: string) {
       : sharp({ create: { width: 1024, height: 576, channels: 3, background: 'white' } })
     picture.autoOrient().rotate(rotation).timeout({ seconds: 60 })
     if (size) picture.resize({ ...size, fit: 'inside', withoutEnlargement: true })
-    const content = path.endsWith('.png') ? picture.png() : picture.flatten({ background: 'white' }).jpeg({ quality: 85 })
+    // The best codes are a few percent shorter, but to find them the whole picture lies in memory: 1.5 GB of the largest.
+    const content = path.endsWith('.png') ? picture.png() : picture.flatten({ background: 'white' }).jpeg({ quality: 85, optimizeCoding: !!size })
     const part = join(folder, `${path}.part`)
     await writeFile(part, await content.toBuffer(), { flush: true })
     await rename(part, join(folder, path))
