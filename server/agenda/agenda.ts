@@ -3,7 +3,7 @@ import type { AgendaAnswer, AgendaItem, AgendaUser } from '../../model/agenda'
 import { FocusPriority } from '../../model/focus'
 import { moment, optionalNumber } from '../../model/record'
 import { timeZoneOf } from '../auth/user'
-import { sql } from '../core/database'
+import { allOf, sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { writtenFor } from '../core/members'
@@ -42,13 +42,14 @@ export function agenda({ route, db, agenda, attention }: House) {
   route('GET agenda', 'agenda', (ask): AgendaAnswer => {
     const { query } = ask
     const { startDate, endDate, projectId, clientId, ...whose } = check(wish, withoutEmpty(query))
-    const inRange = startDate && endDate ? sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}` : sql`1`
-    const isPlanned = projectId || query.includeDraft === 'true' ? sql`1` : agenda.isPlanned
-    const { impersonateUserId: member, impersonateGroupId: team } = whose
-    const isShown = member || team ? calendarOf(db, ask.caller.workspace, shownMembers(db, ask.caller, whose)) : sql`1`
+    const isNarrow = whose.impersonateUserId || whose.impersonateGroupId
     const { items } = agenda.list(ask, {
-      where: sql`${inRange} and ${isShown} and ${isPlanned} and ${projectId ? onDocument(projectId) : sql`1`}
-        and ${clientId ? sql`clientId = ${clientId}` : sql`1`}`,
+      where: allOf(
+        startDate && endDate && sql`endDate > ${startDate} and startDate < ${endDate} and ${startDate} < ${endDate}`,
+        isNarrow && calendarOf(db, ask.caller.workspace, shownMembers(db, ask.caller, whose)),
+        !projectId && query.includeDraft !== 'true' && agenda.isPlanned,
+        projectId && onDocument(projectId), clientId && sql`clientId = ${clientId}`,
+      ),
       order: sql`startDate`,
     })
     return { items: items as AgendaItem[], ...query.noUsers !== 'true' && { users: usersOf(ask, whose) } }

@@ -33,6 +33,10 @@ function bound(value: unknown) {
   return typeof value === 'object' && value !== null ? JSON.stringify(value) : value
 }
 
+/** Conditions of which some may be missing: allOf(clientId && sql`clientId = ${clientId}`, from && sql`date >= ${from}`) */
+export const allOf = (...conditions: (Sql | false | null | undefined | '' | 0)[]) =>
+  conditions.reduce<Sql>((all, one) => (one ? sql`${all} and (${one})` : all), sql`1`)
+
 /** The name of a table or column inside a query. */
 export function identifier(name: string) {
   if (!/^\w+$/.test(name)) throw new Error(`No name for a table or column: ${name}`)

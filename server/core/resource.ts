@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { AccessRight, isEditable, isVisible } from '../../model/accessRights'
 import { requiredNumber } from '../../model/record'
-import { sql, identifier, type Sql } from './database'
+import { allOf, sql, identifier, type Sql } from './database'
 import type { Frame } from './frame'
 import { isMember, isTeam } from './members'
 import { recordTable, type Columns } from './recordTable'
@@ -329,8 +329,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       const { filter, statusFilter, userIdFilter: member, groupIdFilter: team } = check(wishes, query)
       const part = check(page, { take, ...query })
       const among = listed(ask)
-      const narrow = sql`(${where}) and ${drafts ? sql`draftOn is null` : sql`1`} and ${workOf({ member, team }, owners || undefined)}
-        and ${filter ? holds(filter) : sql`1`}`
+      const narrow = allOf(where, drafts && sql`draftOn is null`, workOf({ member, team }, owners || undefined), filter && holds(filter))
       const present = deleted === undefined ? sql`1` : sql`status is not ${deleted}`
       const ofStatus = statusFilter === undefined || statusFilter === -1 ? present : sql`status = ${statusFilter}`
 

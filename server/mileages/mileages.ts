@@ -1,7 +1,7 @@
 import { isVisible } from '../../model/accessRights'
 import { mileageRecord, type MileageTripLink } from '../../model/mileages'
 import { distanceUnit } from '../auth/user'
-import { sql } from '../core/database'
+import { allOf, sql } from '../core/database'
 import type { House } from '../core/house'
 import { userNames, withRate } from '../core/members'
 import { Refusal } from '../core/refusal'
@@ -48,9 +48,10 @@ export function mileages(house: House) {
   route('GET mileages', 'mileages', (ask) => {
     const { clientId, projectId, startDate, endDate, excludeInvoiced } = withoutEmpty(ask.query)
     return mileages.lists(ask, {
-      where: sql`${clientId ? sql`clientId = ${Number(clientId)}` : sql`1`} and ${projectId ? onDocument(Number(projectId)) : sql`1`}
-        and ${startDate ? sql`date >= ${startDate}` : sql`1`} and ${endDate ? sql`date <= ${endDate}` : sql`1`}
-        and ${excludeInvoiced === 'true' ? isUnbilled : sql`1`}`,
+      where: allOf(
+        clientId && sql`clientId = ${Number(clientId)}`, projectId && onDocument(Number(projectId)),
+        startDate && sql`date >= ${startDate}`, endDate && sql`date <= ${endDate}`, excludeInvoiced === 'true' && isUnbilled,
+      ),
       tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter || ask.query.groupIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
     })
   })

@@ -13,7 +13,7 @@ import { given, seenIn } from '../core/rights'
 import type { MemberAsk, Section } from '../core/route'
 import type { TotalDetails } from '../documents/lineStore'
 import { isOnline, paidFor, paymentsWithClients } from '../payments/paymentStore'
-import { within, type Period } from './period'
+import { issuedIn, within, type Period } from './period'
 
 const { Canceled, Deleted, Draft, Pending, Refunded } = ProjectStatus
 /** Invoices count once they have left Draft; never those that are canceled, refunded, deleted or replaced. */
@@ -94,9 +94,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         from project left join total on total.project = project.id
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
         and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
-        and ${within({ ...period, projectId: undefined, propertyId: undefined }, { date: sql`data ->> 'issueDate'` })}
-        and ${period.projectId ? sql`${period.projectId} in (project.id, parentProjectId)` : sql`1`}
-        and ${period.propertyId ? sql`data ->> 'propertyId' = ${period.propertyId}` : sql`1`} order by data ->> 'issueDate', id`)
+        and ${issuedIn(period)} order by data ->> 'issueDate', id`)
       return named(rows.map(({ total, details, tip, fee, ...paper }) => {
         // Documents of earlier versions have only their sums written down.
         const { markupAmount, discountAmount, taxes } = details

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { moment, optionalNumber } from '../../model/record'
 import { timeZoneOf } from '../auth/user'
-import { sql, type Database, type Sql } from '../core/database'
+import { allOf, sql, type Database, type Sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
 import { workOf } from '../core/rights'
@@ -33,8 +33,15 @@ interface Columns { date: Sql, account?: Sql, property?: Sql, on?: (projectId: n
 export function within(period: Period, { date, account, property = sql`null`, on = onDocument }: Columns) {
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId, propertyId } = period
   const there = sql`select id from project where clientId = ${clientId} and data ->> 'propertyId' = ${propertyId}`
-  return sql`${from ? sql`${date} >= ${from}` : sql`1`} and ${to ? sql`${date} < ${to}` : sql`1`}
-    and ${workOf({ member, team })} and ${projectId ? on(projectId) : sql`1`}
-    and ${propertyId ? sql`ifnull(${property} = ${propertyId}, projectId in (${there}))` : sql`1`}
-    and ${clientId ? sql`clientId = ${clientId}` : sql`1`} and ${accountId && account ? sql`${account} = ${accountId}` : sql`1`}`
+  return allOf(
+    from && sql`${date} >= ${from}`, to && sql`${date} < ${to}`, workOf({ member, team }), projectId && on(projectId),
+    propertyId && sql`ifnull(${property} = ${propertyId}, projectId in (${there}))`, clientId && sql`clientId = ${clientId}`,
+    accountId && account && sql`${account} = ${accountId}`,
+  )
 }
+
+/** The same for documents. */
+export const issuedIn = ({ projectId, propertyId, ...period }: Period) => allOf(
+  within(period, { date: sql`data ->> 'issueDate'` }), projectId && sql`${projectId} in (project.id, parentProjectId)`,
+  propertyId && sql`data ->> 'propertyId' = ${propertyId}`,
+)

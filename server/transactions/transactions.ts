@@ -4,7 +4,7 @@ import { toAmount } from '../../model/cents'
 import { TransactionKind, type Transaction } from '../../model/documents/payment'
 import { flag, moment, optionalNumber, requiredNumber } from '../../model/record'
 import { noCategory, type Expense } from '../../model/transactions'
-import { sql, type Sql } from '../core/database'
+import { allOf, sql, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
@@ -37,23 +37,21 @@ interface Row extends Transaction {
 /** Expenses and incomes in one list, the newest first. */
 export function transactions(house: House) {
   const { route, db, documents, money } = house
-  const equals = (column: Sql, value: unknown) => (value === undefined || value === null ? sql`1` : sql`${column} = ${value}`)
-
   function where({ filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
-    const category = categoryId === noCategory ? sql`${columns.category} is null` : equals(columns.category, categoryId)
-    return sql`${workOf({ member, team })} and ${category} and ${equals(columns.client, clientId)}
-      and ${filterValidated ? sql`ifnull(validated, 0) = ${filterValidated === 'true'}` : sql`1`}
-      and ${startDate ? sql`${columns.date} >= ${startDate}` : sql`1`} and ${endDate ? sql`${columns.date} <= ${endDate}` : sql`1`}
-      and ${filter ? sql`(${columns.found})` : sql`1`}`
+    return allOf(
+      workOf({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
+      clientId && sql`${columns.client} = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
+      startDate && sql`${columns.date} >= ${startDate}`, endDate && sql`${columns.date} <= ${endDate}`, filter && columns.found,
+    )
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
-    and ${wish.projectId ? onDocument(wish.projectId) : sql`1`} and ${wish.excludeInvoiced === 'true' ? isUnbilled : sql`1`}`
+    and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled)}`
   const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
     and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
         || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
-    and ${wish.projectId ? paidFor(wish.projectId) : sql`1`}`
+    and ${allOf(wish.projectId && paidFor(wish.projectId))}`
 
   function list(ask: MemberAsk, wish: Filters, kinds: Sql) {
     const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${wish.take} offset ${wish.skip}`)
