@@ -8,7 +8,7 @@ import { editWorkLog, hoursOn, newWorkLog } from '../calendar/workLogEdition'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { hasListener, on } from '../core/events'
+import { hasListener } from '../core/events'
 import { hereAlone } from '../core/http/pageBusiness'
 import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
@@ -39,13 +39,7 @@ export function timesheetController() {
     })
   }
 
-  function openLeft() {
-    const { date, newEntry } = takeOpened()
-    if (date) base.selectDate(date)
-    if (newEntry) nextTick(newItem)
-  }
-  on('open-schedule', openLeft)
-  openLeft()
+  if (takeOpened().newEntry) nextTick(newItem)
   const { timesheetId: workLogId } = addressParams()
   if (workLogId) {
     underWait(() => timesheetService.getWorkLog({ workLogId }))
