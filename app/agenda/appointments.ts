@@ -35,13 +35,13 @@ export async function sendAppointment(item: AgendaItem, client: Client) {
     const business = await underWait(() => showroomService.getShowroom())
     const once = createOnce()
     const send = (to: ShareRequest) => {
-      const message = { clientId: client.id, agendaId: item.id, action: ShareAction.SendAppointmentToClient, updateEmailPhone: true, ...to }
+      const message = { clientId: client.id, agendaId: item.id, action: ShareAction.SendAppointmentToClient, ...to }
       return underWait(() => once((requestKey) => http.post('share', message, { requestKey }), message))
     }
     broadcast('show-share', {
       client, business, showEmail: true, appointment: item,
-      sendEmail: ({ email: { email, subject, body } }) => send({ email, subject, body }),
-      sendSms: ({ sms }) => send(sms),
+      sendEmail: ({ email: { email, subject, body }, updateEmailPhone }) => send({ email, subject, body, updateEmailPhone }),
+      sendSms: ({ sms, updateEmailPhone }) => send({ ...sms, updateEmailPhone }),
     })
   } catch (failure) {
     showError(failure)

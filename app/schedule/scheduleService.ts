@@ -15,10 +15,11 @@ export interface ScheduleMessage extends Partial<Pick<AgendaItem, 'durationSec'>
   subject?: string
   body: string
   urlLabel?: string
+  updateEmailPhone: boolean
 }
 const { ShareScheduleEmail, ShareScheduleSMS, ShareScheduleConfirmationEmail, ShareScheduleConfirmationSMS } = ShareAction
 const send = (action: ShareAction, message: ScheduleMessage, requestKey: string) =>
-  http.post('share', { ...message, action, updateEmailPhone: true }, { requestKey })
+  http.post('share', { ...message, action }, { requestKey })
 
 export const scheduleService = {
   /** What a link offers, or without one what it would. */

@@ -1,5 +1,5 @@
-import type { AgendaItem } from '../../model/agenda'
 import type { Client } from '../../model/client'
+import type { ScheduleSlot } from '../../model/schedule'
 import { showroomService } from '../business/showroomService'
 import '../calendar/calendarEvents'
 import { clientService } from '../client/clientService'
@@ -23,7 +23,7 @@ export const showSendScheduleLink = (options: Events['send-schedule-link']) => v
     const [business, client] = await underWait(() => Promise.all([
       showroomService.getShowroom(), options.client ?? clientService.getClient(clientId),
     ]))
-    const choice = await askDialog<{ isConfirmation: boolean, slot?: ScheduleMessage & { dateTime: AgendaItem['startDate'] } }>(
+    const choice = await askDialog<{ isConfirmation: boolean, slot?: ScheduleSlot }>(
       ScheduleOptions, { title: res('CLIENT.SENDSCHEDULE'), medium: true, props: { agenda } })
     if (!choice) return
     const { isConfirmation, slot } = choice
@@ -41,8 +41,8 @@ export const showSendScheduleLink = (options: Events['send-schedule-link']) => v
     broadcast('show-share', {
       client, business, showEmail: true, schedule: true,
       appointment: isConfirmation ? { ...agenda, ...time && { startDate: time.dateTime } } : undefined,
-      sendEmail: ({ email }) => send('email', scheduleService.shareByEmail, email),
-      sendSms: ({ sms }) => send('sms', scheduleService.shareBySms, sms),
+      sendEmail: ({ email, updateEmailPhone }) => send('email', scheduleService.shareByEmail, { ...email, updateEmailPhone }),
+      sendSms: ({ sms, updateEmailPhone }) => send('sms', scheduleService.shareBySms, { ...sms, updateEmailPhone }),
       closeCallback: options.onCancel,
     })
   } catch (failure) {

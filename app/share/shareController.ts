@@ -93,7 +93,7 @@ export function shareController(given: ShareOptions, close: () => void) {
     },
   })
 
-  const message = () => ({ clientId: client?.id, email: view.email, sms: view.sms })
+  const message = () => ({ clientId: client?.id, email: view.email, sms: view.sms, updateEmailPhone: !view.doNotApplyClientChanges })
 
   const run = (send: () => unknown) => {
     const go = () => validateLogin(() => { send() })

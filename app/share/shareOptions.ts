@@ -9,6 +9,8 @@ export interface ShareMessage {
   clientId?: Client['id']
   email: { email: string, subject: string, body: string, urlLabel: string }
   sms: { phone: string, body: string }
+  /** The address or number becomes the client's own; not when their contacts get the message, too. */
+  updateEmailPhone: boolean
 }
 
 /** What the share panel offers: a message to a client, or the link of a document. */
