@@ -1,6 +1,7 @@
 import { chmodSync, closeSync, existsSync, mkdirSync, openSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { backup, DatabaseSync, type DatabaseSyncInstance, type StatementSyncInstance } from '@photostructure/sqlite'
+import { plain } from '../../model/plain'
 
 /** A query or a piece of one; only sql`` and identifier() make them. */
 class Sql {
@@ -99,6 +100,9 @@ export function openDatabase(folder: string) {
     close()
     throw new Error(`${(failure as Error).message} (${file})`)
   }
+
+  // The database itself knows capital letters of English alone.
+  sqlite.function('plain', { deterministic: true }, plain)
 
   const statements = new Map<string, StatementSyncInstance>()
   function prepare({ text }: Sql) {

@@ -11,3 +11,8 @@ export const foundText = (values: unknown[]) =>
 /** Whether the column `found` of a record holds this text. */
 export const holds = (text: string) =>
   sql`(instr(found, ${plain(text)}) or instr(found, ${isNumber(text) ? digitsOf(text) : undefined}))`
+
+/** Whether a record belongs to a client or a document where this text is found. */
+export const belongsTo = (workspace: number, text: string) =>
+  sql`(clientId in (select id from client where workspace = ${workspace} and ${holds(text)})
+    or projectId in (select id from project where workspace = ${workspace} and ${holds(text)}))`

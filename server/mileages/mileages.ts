@@ -6,6 +6,7 @@ import type { House } from '../core/house'
 import { userNames, withRate } from '../core/members'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
+import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { billedStates, freeWithInvoice, isUnbilled } from '../documents/billedEntries'
 import { onDocument } from '../documents/documentStore'
@@ -46,13 +47,15 @@ export function mileages(house: House) {
   }
 
   route('GET mileages', 'mileages', (ask) => {
-    const { clientId, projectId, startDate, endDate, excludeInvoiced } = withoutEmpty(ask.query)
-    return mileages.lists(ask, {
+    const { filter, ...query } = withoutEmpty(ask.query)
+    const { clientId, projectId, startDate, endDate, excludeInvoiced } = query
+    return mileages.lists({ ...ask, query }, {
       where: allOf(
         clientId && sql`clientId = ${Number(clientId)}`, projectId && onDocument(Number(projectId)),
         startDate && sql`date >= ${startDate}`, endDate && sql`date <= ${endDate}`, excludeInvoiced === 'true' && isUnbilled,
+        filter && sql`(${holds(filter)} or ${belongsTo(ask.caller.workspace, filter)})`,
       ),
-      tabs: { all: sql`1`, ...(ask.query.filter || ask.query.userIdFilter || ask.query.groupIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
+      tabs: { all: sql`1`, ...(filter || query.userIdFilter || query.groupIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
     })
   })
   route('POST mileage', 'mileages', (ask) => {

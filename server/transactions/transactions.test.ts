@@ -24,18 +24,21 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   await owner.ask('PUT tax', { details: taxes.map(([name, rate, enable]) => ({ name, rate, enable })) })
   const tools = await make('expensecategories', { name: 'Tools' })
   const bank = await make('transactionaccounts', { name: 'Bank', openingBalance: 100 })
+  const { id: clientId } = await make('client', { name: 'Élodie Roy' })
   const saw = await make('expense?enableTaxes=true', {
-    name: 'Saw', value: 114.98, date: '2026-03-02T10:00:00Z', validated: true, expenseCategoryId: tools.id, accountId: bank.id,
+    clientId, name: 'Saw', value: 114.98, date: '2026-03-02T10:00:00Z', validated: true, expenseCategoryId: tools.id, accountId: bank.id,
   })
   expect(saw).toMatchObject({ beforeTaxes: 100, paymentType: 'cash', tax: { details: [{ value: 5 }, { value: 9.98 }] } })
   await make('expense', { name: 'Nails', value: 7, date: '2026-03-04T10:00:00Z' })
-  const tip = await make('income', { name: 'Scrap metal', amount: 40, date: '2026-03-03T10:00:00Z', validated: true, categoryId: tools.id })
+  const tip = await make('income', { name: 'Scrap metal', description: 'À vendre', clientId, amount: 40, date: '2026-03-03T10:00:00Z', validated: true, categoryId: tools.id })
   expect(await rows('transactions')).toEqual([['Nails', 7], ['Scrap metal', 40], ['Saw', 114.98]])
   expect(await rows('transactions', { categoryId: tools.id })).toEqual([['Scrap metal', 40], ['Saw', 114.98]])
   expect(await rows('transactions', { categoryId: -1 })).toEqual([['Nails', 7]])
   expect(await rows('transactions', { filterValidated: 'false' })).toEqual([['Nails', 7]])
   const third = { startDate: '2026-03-03T00:00:00Z', endDate: '2026-03-03T23:00:00Z' }
   expect(await rows('transactions', { filter: 'SCRAP', ...third })).toEqual([['Scrap metal', 40]])
+  expect(await rows('transactions', { filter: 'a vendre' })).toEqual([['Scrap metal', 40]])
+  expect(await rows('transactions', { filter: 'élodie' })).toEqual([['Scrap metal', 40], ['Saw', 114.98]])
   expect(await rows('payments')).toEqual([['Scrap metal', 40]])
 
   expect(tip.id).toBe(saw.id)

@@ -2,6 +2,7 @@ import * as v from 'valibot'
 import { isEditable, isVisible } from '../../model/accessRights'
 import { toAmount } from '../../model/cents'
 import { TransactionKind, type Transaction } from '../../model/documents/payment'
+import { plain } from '../../model/plain'
 import { flag, moment, optionalNumber, requiredNumber } from '../../model/record'
 import { noCategory, type Expense } from '../../model/transactions'
 import { allOf, sql, type Sql } from '../core/database'
@@ -12,7 +13,7 @@ import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/resource'
 import { seenIn, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
-import { holds } from '../core/search'
+import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { billedStates, isUnbilled } from '../documents/billedEntries'
 import { onDocument } from '../documents/documentStore'
@@ -37,20 +38,22 @@ interface Row extends Transaction {
 /** Expenses and incomes in one list, the newest first. */
 export function transactions(house: House) {
   const { route, db, documents, money } = house
-  function where({ filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId }: Filters, columns: Record<'date' | 'category' | 'client' | 'found', Sql>) {
+
+  function where({ caller: { workspace } }: MemberAsk, wish: Filters, columns: Record<'date' | 'category' | 'found', Sql>) {
+    const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = wish
     return allOf(
       workOf({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
-      clientId && sql`${columns.client} = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
-      startDate && sql`${columns.date} >= ${startDate}`, endDate && sql`${columns.date} <= ${endDate}`, filter && columns.found,
+      clientId && sql`clientId = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
+      startDate && sql`${columns.date} >= ${startDate}`, endDate && sql`${columns.date} <= ${endDate}`,
+      filter && sql`(${columns.found} or ${belongsTo(workspace, filter)})`,
     )
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
-    where ${seenIn(ask.caller, 'expenses')} and ${where(wish, { date: sql`date`, category: sql`expenseCategoryId`, client: sql`clientId`, found: holds(wish.filter ?? '') })}
+    where ${seenIn(ask.caller, 'expenses')} and ${where(ask, wish, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(wish.filter ?? '') })}
     and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled)}`
   const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
-    and ${where(wish, { date: sql`paidOn`, category: sql`category`, client: sql`clientId`, found: sql`instr(lower(ifnull(name, '') || ' ' || ifnull(description, '') || ' ' || ifnull((select name from project where id = projectId), '') || ' '
-        || ifnull((select found from client where client.id = clientId), '')), lower(${wish.filter ?? ''})) > 0` })}
+    and ${where(ask, wish, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(wish.filter)})` })}
     and ${allOf(wish.projectId && paidFor(wish.projectId))}`
 
   function list(ask: MemberAsk, wish: Filters, kinds: Sql) {
