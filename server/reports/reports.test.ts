@@ -15,7 +15,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   const bank = await make('transactionaccounts', { name: 'Bank', openingBalance: 1000 })
   const invoice = await make('project', { typeId: ProjectType.Invoice, clientId: client.id })
   await ask(`POST shoppingitem?projectId=${invoice.id}`, { customName: 'Deck', customQuantity: 1, customPrice: 200 })
-  await ask(`PUT project/${invoice.id}?modified=issueDate`, { issueDate: '2026-03-20T12:00:00Z' })
+  await ask(`PUT project/${invoice.id}?modified=issueDate`, { issueDate: '2026-03-21T02:00:00Z' })
   await make('share', { id: invoice.id, action: 1 })
   const common = { clientId: client.id, validated: true, accountId: bank.id }
   await make('income', { ...common, projectId: invoice.id, amount: 110.1, date: '2026-03-21T12:00:00Z' })
@@ -37,7 +37,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   expect((await report('balancereport')).accounts).toEqual([{ id: bank.id, name: 'Bank', reportedAmount: 1000, balanceAmount: 1095.1 }])
   expect((await report('operations')).ops.items.reduce((total: number, { amount }: { amount: number }) => total + amount, 0)).toBeCloseTo(95.1)
   const yearly = await report('report', `&includeDetails=true&clientId=${client.id}`)
-  expect(yearly).toMatchObject({ totalPending: { total: 210, paid: 110.1 }, totalExpensesAmount: 15, totalServiceBillableAmount: 120 })
+  expect(yearly).toMatchObject({ invoices: [{ date: '2026-03-20' }], totalPending: { total: 210, paid: 110.1 }, totalExpensesAmount: 15, totalServiceBillableAmount: 120 })
 
   const { lines } = await report('detailedreport')
   expect(lines.map(({ type }: { type: string }) => type)).toEqual(['worklog', 'mileage', 'expense', 'invoice', 'income', 'expense'])
