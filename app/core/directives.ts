@@ -7,7 +7,7 @@ export const vFocusOn = (element: HTMLElement, { value }: { value: string }) => 
 
 /** Waits for what is being drawn. */
 export const focus = (name: string) => setTimeout(() => {
-  const marked = `[data-focus-on="${CSS.escape(name)}"]`
+  const marked = `[data-focus-on="${name}"]`
   const field = document.querySelector<Field>(`:is(input, textarea)${marked}, ${marked} input`)
   field?.focus()
   field?.select()
