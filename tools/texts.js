@@ -30,7 +30,9 @@ export function gatherTexts() {
 
 export function writeKeys(texts = gatherTexts()) {
   mkdirSync(new URL('.', keysFile), { recursive: true })
-  const type = `export type TextKey =\n${Object.keys(texts.en).sort().map((key) => `  | '${key}'`).join('\n')}\n`
+  const icons = Array.from(readFileSync(new URL('core/icons.svg', app), 'utf8').matchAll(/<symbol id="([^"]+)"/g), ([, name]) => name)
+  const union = (names) => names.sort().map((name) => `\n  | '${name}'`).join('')
+  const type = `export type TextKey =${union(Object.keys(texts.en))}\nexport type IconName =${union(icons)}\n`
   if (!existsSync(keysFile) || readFileSync(keysFile, 'utf8') !== type) writeFileSync(keysFile, type)
 }
 

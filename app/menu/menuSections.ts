@@ -1,3 +1,4 @@
+import type { IconName } from '../../build/textKeys'
 import { isVisible } from '../../model/accessRights'
 import type { Right } from '../../model/user'
 import { activePage } from '../core/navigation/navigation'
@@ -8,7 +9,7 @@ import type { TextKey } from '../core/texts/texts'
 type InMenu<Key> = Key extends `MENU.${infer Name}` ? Lowercase<Name> : never
 export interface MenuEntry {
   /** Its text MENU.NAME, its icon, and its button in the phone bar. */
-  name: InMenu<TextKey>
+  name: InMenu<TextKey> & IconName
   /** The addresses that belong to it. The first is its own page. */
   urls: string[]
   /** Hidden from whoever lacks this right. */
