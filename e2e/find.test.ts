@@ -28,6 +28,15 @@ test('a visitor finds a business by name and trade, reads its page and comes bac
   expect(await search.inputValue()).toBe(word)
 })
 
+test('an address that names a later page goes on from there, also once it is known where the visitor is', async () => {
+  const page = await open('/find/near-me?skip=1&take=2')
+  await page.getByText(/^\d+\smi$/).first().waitFor()
+  const rows = page.getByRole('main').getByRole('listitem')
+  expect(await rows.count()).toBe(2)
+  await page.getByRole('link', { name: 'Load more' }).click()
+  await expect.poll(() => rows.count()).toBeGreaterThan(2)
+})
+
 test('favourites are added from the directory, put in order and removed', async () => {
   const word = crypto.randomUUID().slice(0, 8)
   await listed(`Paint ${word}`, 3)

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, watch } from 'vue'
+import { computed, nextTick, onScopeDispose, reactive, watch } from 'vue'
 import { preferredStoresController } from '../controls/maps/preferredStoresController'
 import { storeMapController } from '../controls/maps/storeMapController'
 import { addressParams } from '../core/navigation/addressParams'
@@ -28,10 +28,13 @@ export function findController() {
       updateUrl(`/find/${chosen}`)
     },
   })
-  watch(tab, () => {
+  const nameTab = () => {
     const title = res(tab.value === 'near-me' ? 'MENU.FIND' : findTabs[tab.value])
     updateTitle(title, title)
-  }, { immediate: true, flush: 'post' })
+  }
+  watch(tab, nameTab)
+  // After the title of the screen.
+  nextTick(nameTab)
 
   /** The address names the trades that the directory looks for, so a way back leads to the same entries. */
   const trades = computed({
