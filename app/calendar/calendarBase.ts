@@ -116,13 +116,14 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
 
   if (title) useScreen({ title, titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })
+  const retry = () => { underWait(() => reload()) }
   // The panel above a screen may have changed what that shows.
-  on('timesheet/changed', () => { underWait(() => reload()) })
+  on('timesheet/changed', retry)
   on('back-online', () => { reload() })
   reload()
 
   return reactive({
-    state, members, views, currentView, shown, userId: authPersistence.getUserId(), reload, changed, fetchTimesheet, dateChange, showMember,
+    state, members, views, currentView, shown, userId: authPersistence.getUserId(), retry, changed, fetchTimesheet, dateChange, showMember,
     selectDate: (date: Date) => { state.selectedDate = date },
     showToday: () => !areSameDatesOnly(state.selectedDate, new Date()),
     today: () => { state.selectedDate = new Date() },

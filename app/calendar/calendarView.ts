@@ -35,7 +35,7 @@ export interface CalendarProps {
   impersonate?: ShownMember
   userId?: number | string | null
   date: Date
-  /** Shown in place of all entries. */
+  /** Why the entries could not be loaded, shown in their place. */
   emptyMsg?: string
   isTimesheet?: boolean
   total?: { totalWeekSec: number }
@@ -52,4 +52,6 @@ export interface CalendarEvents {
   change: [start: Date, end: Date]
   team: [item: TeamMenuItem]
   editItem: [item: AgendaItem]
+  /** The entries that could not be loaded are asked for again. */
+  retry: []
 }
