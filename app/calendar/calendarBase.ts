@@ -104,7 +104,9 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
   // Nobody was chosen yet, or somebody who has left.
   watch(() => members.items, (items) => {
     const entry = members.chosen ?? items[0]
-    if (entry && serializeTeamMember(entry) !== impersonate.value) showMember(entry)
+    if (!entry || serializeTeamMember(entry) === impersonate.value) return
+    showMember(entry)
+    broadcast('team/changed')
   })
 
   // Who looks at today goes on with the next day; who works past midnight stays with their timer.
