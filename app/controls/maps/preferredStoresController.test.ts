@@ -7,7 +7,7 @@ import { preferredStoresController } from './preferredStoresController'
 
 test('a user chooses which stores prices come from, and in which order', async () => {
   const [a, b, c, suggested] = [{ id: 1 }, { id: 2 }, { id: 3 }, { id: 0 }]
-  let settings: object = { firstName: 'Maya', productFilter: 0 }
+  let settings: object = { productFilter: 0 }
   vi.spyOn(http, 'get').mockImplementation(async (url) => (url === 'user' ? settings : [a, suggested, b, c]))
   const put = vi.spyOn(http, 'put').mockImplementation(async (url, body) => (url === 'user' ? settings = body as object : { items: body }))
   const post = vi.spyOn(http, 'post').mockResolvedValue({ items: [] })
@@ -24,7 +24,7 @@ test('a user chooses which stores prices come from, and in which order', async (
   on('preferred-store-changed', changed)
   base.filterSelectedOnly()
   await vi.waitFor(() => expect(changed).toHaveBeenCalledWith(5))
-  expect(settings).toEqual({ firstName: 'Maya', productFilter: 1 })
+  expect(settings).toEqual({ productFilter: 1 })
   await vi.waitFor(() => expect(base.preferredStores).toHaveLength(4))
   expect(base.filter).toBe('selectedOnly')
 

@@ -3,6 +3,7 @@ import { authPersistence } from '../../core/device/authPersistence'
 import { showError } from '../../core/dialogs/errors'
 import { broadcast, on } from '../../core/events'
 import { getMessageFromRes } from '../../core/http/serverErrorText'
+import { debounceRunner } from '../../core/records/debounceRunner'
 import { isSignedIn, validateLogin } from '../../core/user/signedIn'
 import { res } from '../../core/texts/texts'
 import { userService } from '../../core/user/userService'
@@ -42,7 +43,7 @@ export function preferredStoresController() {
     const former = filter.value
     filter.value = chosen
     try {
-      await userService.setUserSettings({ ...await userService.getUserSettings(), productFilter: chosen === 'selectedOnly' ? 1 : 0 })
+      await userService.setUserSettings({ productFilter: chosen === 'selectedOnly' ? 1 : 0 })
       const storeId = userService.getPreferredStoreId()
       if (storeId) broadcast('preferred-store-changed', storeId)
     } catch (failure) {
@@ -74,11 +75,11 @@ export function preferredStoresController() {
     }
   }
 
-  on('login-changed', load)
-  on('refresh-preferred-stores', load)
-  on('preferred-store-changed', load)
-  on('refresh', load)
-  on('back-online', load)
+  // Often several of them come at once.
+  const events = debounceRunner(250)
+  for (const event of ['login-changed', 'refresh-preferred-stores', 'preferred-store-changed', 'refresh', 'back-online'] as const) {
+    on(event, () => events.run(load))
+  }
   load()
 
   return reactive({
