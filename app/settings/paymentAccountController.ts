@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import type { Tax } from '../../model/documents/tax'
 import { settingsService, type OwnBusiness } from '../business/settingsService'
 import { taxService } from '../business/taxService'
+import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { confirm, confirmDelete } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -52,6 +53,13 @@ export function paymentAccountController(back: () => void) {
     }).then(() => answer(undefined))
   })
 
+  /** Whoever is paid in another currency counts in it everywhere. */
+  async function followCurrency(currency: OwnBusiness['merchantCurrency']) {
+    if (!currency || currency === userService.getCurrency().code) return
+    await userService.setUserSettings({ currency })
+    authPersistence.setCurrency(currency)
+  }
+
   async function save() {
     const choice = tax.isChanged() ? await askForAll() : false
     if (choice === undefined) return
@@ -59,6 +67,7 @@ export function paymentAccountController(back: () => void) {
     try {
       await underWait(async () => {
         await tax.save()
+        await followCurrency(state.business!.merchantCurrency)
         await business.save()
       })
     } catch (failure) {
