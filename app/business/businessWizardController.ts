@@ -17,6 +17,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { hasScreen } from '../core/navigation/router'
 import { recordOnce } from '../core/records/createOnce'
 import { getMessageFromRes } from '../core/http/serverErrorText'
+import { pageState } from '../core/pageState'
 import { escapeMarkup } from '../core/texts/markup'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
@@ -51,6 +52,9 @@ export interface WizardOptions {
 const contact = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'country'] as const
 const fields = ['name', 'businessType', 'logoId', 'companyId', 'tel1', 'email', 'website', 'latitude', 'longitude', ...contact] as const
 const phone = /^[\d\s.+()-]*$/
+
+/** A user who describes several businesses in one visit is counted once. */
+const counted = pageState(() => ({ hasDescribed: false }))
 
 /** Walks a new user through describing the business; later it edits what was described. */
 export function businessWizardController(options: WizardOptions, close: () => void) {
@@ -93,6 +97,8 @@ export function businessWizardController(options: WizardOptions, close: () => vo
       Object.assign(view, { business, user, tax: tax ?? {}, own: showroom?.services ?? [] })
       if (business.id && ignoreIfBusinessExists) return close()
       isNew = !business.id
+      // Without a value the choice would show nothing, in place of what to do.
+      business.state ??= null
       stored = { ...business }
       if (isNew) Object.assign(view.business, { businessType: 'INDIVIDUAL', owner: true }, !createNew && { email: business.email ?? authPersistence.getEmail() })
       view.edits ||= !!business.id && !first
@@ -163,7 +169,10 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     }
     view.error = ''
     view.isModified = false
-    if (isCreated) analyticsService.sendEvent('fill_in_business')
+    if (isCreated && !counted.hasDescribed) {
+      counted.hasDescribed = true
+      analyticsService.sendEvent('fill_in_business')
+    }
     broadcast('business-changed')
     return true
   }
@@ -216,6 +225,7 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     navigateTo(path)
   }
 
+  analyticsService.sendEvent('wizard')
   load()
   return reactive({
     ...toRefs(view),
@@ -236,6 +246,7 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     chooseStyle: (template: DocumentTemplate) => { view.user.template = template },
     takePersonal() {
       for (const field of contact) view.business[field] = view.user[field]
+      Object.assign(view.business, { latitude: null, longitude: null }) // They belong to the former address.
       view.isModified = true
     },
   })
