@@ -160,7 +160,9 @@ export function businessWizardController(options: WizardOptions, close: () => vo
         if (!createNew && !editOnly) authPersistence.setShowroomId(saved.id)
         view.user = await userService.setUserSettings({ phoneNumber: business.tel1, ...place })
         const locationName = [business.city, business.state].filter(Boolean).join(', ')
-        const { latitude = null, longitude = null, country = null } = business
+        const { latitude = null, longitude = null } = business
+        // Money and distances go by it: an address without a state doesn't tell it.
+        const country = business.country ?? userService.getCountry()
         if (locationName) await locationService.updateGeoLocation({ locationName, latitude, longitude, country, preferredStoreId: null })
       })
     } catch (failure) {
