@@ -101,6 +101,12 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await desk.getByRole('button', { name: 'New', exact: true }).click()
   await desk.getByRole('menuitem', { name: 'Invoice Maker' }).click()
   await desk.getByRole('dialog').getByText('$200.00').waitFor()
+  // From an earlier day on: whoever asks for another period chooses anew.
+  await desk.getByRole('button', { name: 'Start Date' }).click()
+  await desk.getByRole('listbox', { name: 'year' }).press('ArrowUp')
+  await desk.getByRole('button', { name: 'OK' }).click()
+  await desk.getByLabel('Include Jobs').locator('xpath=../..').getByText('$0.00').waitFor()
+  await desk.getByLabel('Select All').check()
   await desk.getByRole('button', { name: 'Create', exact: true }).click()
   await desk.waitForURL(/\/invoice\/\d+/)
   await desk.getByText('$200.00').first().waitFor()
