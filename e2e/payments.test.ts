@@ -66,6 +66,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await ask('PUT', `project/${invoice}?modified=issueDate|signRequired`, { issueDate: '2026-01-05T12:00:00Z', signRequired: false })
   await ask('PUT', `invoice/${invoice}`, { dueDays: 0 })
   await desk.getByRole('button', { name: 'Payments' }).click()
+  await desk.getByRole('tab', { name: 'Deposit' }).click()
   await desk.getByRole('button', { name: 'Split Payments' }).click()
   for (const [row, name, amount] of [['1', 'Walls', '300'], ['2', 'Trim', '150']]) {
     await desk.getByRole('button', { name: 'Add', exact: true }).click()
