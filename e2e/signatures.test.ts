@@ -15,7 +15,7 @@ test.each([
   const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('/api/shoppingitem')).length
   expect(await page.evaluate(asked)).toBe(1)
   await page.getByRole('button', { name: 'Accept' }).first().click()
-  await page.getByText('Your signature is required.').waitFor()
+  await page.getByText('A signature is required before accepting this estimate.').waitFor()
   await page.getByRole('button', { name: 'OK' }).click()
   await sign(page)
   await page.getByText('Thank you!').waitFor()

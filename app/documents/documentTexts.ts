@@ -36,7 +36,7 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     const asksClient = check.isPayment || check.newStatus === ProjectStatus.Accepted
     const isNeeded = !!project.signRequired && asksClient && !project.signClient?.scrubId
     if (isNeeded && (!project.ownedSameTeam || shell.preview)) {
-      await alert({ caption: res('QV.WARNING'), msg: res('SIGN.REQUIRED') })
+      await alert({ caption: res('QV.WARNING'), msg: res(check.isPayment ? 'SIGN.REQUIRED' : 'ESTIMATE.SIGNREQUIRED') })
       return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true), pays: check.isPayment }))
     }
     // A client can't answer for the signature of the business.
