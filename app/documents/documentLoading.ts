@@ -5,7 +5,7 @@ import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
 import { getBaseUrls } from '../../model/documents/projectHelper'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer, ProjectType } from '../../model/documents/projectType'
 import { isForm, isItemGroup } from '../../model/documents/itemHelper'
 import { getElementById, getElementName } from '../../model/forms/elementTree'
 import { showroomService } from '../business/showroomService'
@@ -105,7 +105,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     const shareId = project.shareId ?? undefined
     const client = (id?: number | null) => (id ? clientService.getClient(id, shareId) : undefined)
     const isStored = !!project.id && !isNewProjectId(project.id)
-    const hasSources = flags.client && isStored && project.typeId === ProjectType.Estimate && project.ownedSameTeam
+    const hasSources = flags.client && isStored && isOffer(project.typeId) && project.ownedSameTeam
     const wanted = {
       invoice,
       eventLog: flags.eventLog && isSignedIn() && isStored ? projectService.getEventLog(keyOf(project)) : undefined,

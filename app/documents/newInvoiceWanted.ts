@@ -1,5 +1,5 @@
 import type { Project } from '../../model/documents/project'
-import { isWork, ProjectType } from '../../model/documents/projectType'
+import { isOffer, isWork } from '../../model/documents/projectType'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -13,7 +13,7 @@ export async function newInvoiceWanted({ id, typeId }: Project) {
     const { projectList } = await underWait(() => projectService.getPaymentSourceProjects(id!))
     const billed = projectList.filter(({ invoiceProjectId }) => invoiceProjectId)
     const job = isWork(typeId) && billed.findLast((source) => source.id === Number(id))
-    const source = job || billed.findLast((source) => source.typeId === ProjectType.Estimate)
+    const source = job || billed.findLast((source) => isOffer(source.typeId))
     if (!source) return true
     // Closing the question does neither.
     return await new Promise<boolean>((answer) => {

@@ -3,7 +3,7 @@ import { isPayable } from '../../model/documents/paymentAmounts'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId } from '../../model/documents/projectId'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer, ProjectType } from '../../model/documents/projectType'
 import { analyticsService } from '../core/device/analytics'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
@@ -89,7 +89,7 @@ function moneyDocumentActions(kind: MoneyDocument) {
   const canCreateJob = () => hasListener('new-job') && isEditable(getUserProfile().jobs) && canFreeze()
   const canCreateInvoice = () => isEditable(getUserProfile().invoices) && canFreeze()
 
-  const sources = () => (view.paymentSourceProjects ?? []).filter(({ typeId }) => typeId === ProjectType.Estimate)
+  const sources = () => (view.paymentSourceProjects ?? []).filter(({ typeId }) => isOffer(typeId))
   const createInvoice = async () => { if (await newInvoiceWanted(project())) await freezeAnd(base.createInvoice) }
 
   const makeProject = () => base.whenStored(async () => {
@@ -119,9 +119,9 @@ function moneyDocumentActions(kind: MoneyDocument) {
     isInvoice, right, view, base, style, state, back, isOwnerView, isShown, showsEdit, canEditAgain, checkSignature, send, print, pdf, edit,
     createInvoice, createJob, makeProject, openPayments, canSend, canPay, canCreateJob, canCreateInvoice, isOverdue,
     jumpToProperties, jumpToImages,
-    /** An estimate that nobody has made an invoice of. */
+    /** An estimate, or an accepted bid, that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
-      && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && canCreateInvoice(),
+      && (project().typeId === ProjectType.Estimate || is(Accepted)) && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && canCreateInvoice(),
     /** What the client owes, and paying it. */
     showsPayment: () => isShown() && shell.preview && isPayable(project()) && (isInvoice || !!project().requestDeposit)
       && !!(project().stripeAllowed || project().paypalAllowed),

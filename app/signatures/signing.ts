@@ -1,6 +1,6 @@
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer } from '../../model/documents/projectType'
 import { isSignable } from '../../model/documents/signature'
 import { analyticsService } from '../core/device/analytics'
 import { showError } from '../core/dialogs/errors'
@@ -95,7 +95,7 @@ export function signing(view: SignedDocument) {
       if (!isSignable(project)) return console.error(`Cannot open client's signature with status: ${project.status}`)
       openPad('scrub-client', async () => {
         const { typeId, status } = project
-        const canBeAccepted = typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse
+        const canBeAccepted = isOffer(typeId)
         if (canBeAccepted && status !== Status.Accepted && status !== Status.Paid) view.base.acceptEstimate({ quietly: pays })
         signed()
       })

@@ -7,5 +7,8 @@ export enum ProjectType {
 /** A job, or the materials for one. */
 export const isWork = (type?: number | null) => type === ProjectType.WorkJob || type === ProjectType.MaterialList
 
+/** An estimate, or a bid that answers a request: it can be accepted, then billed. */
+export const isOffer = (type?: number | null) => type === ProjectType.Estimate || type === ProjectType.BidResponse
+
 /** Stands in the public forum. */
 export const isPost = (type?: number | null) => type === ProjectType.HelpQuestion || type === ProjectType.HelpAnswer
