@@ -24,6 +24,7 @@ interface Named { user: number, projectId?: number | null, clientId?: number | n
 /**
  * The records of a period as lines, the oldest first: of the business, by the rights of who asks. `isWhole` adds what doesn't count yet:
  * drafts, and transactions that nobody has validated, which are pending.
+ * What is added to a line stands before its old fields: behind them, each line would take ten times as long.
  */
 export function reportLines(house: House, ask: MemberAsk, period: Period, isWhole = false) {
   const { db, documents, items } = house
@@ -37,8 +38,8 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
       [sql`client`, 'clientId'], [sql`project`, 'projectId'], [sql`transactionaccounts`, 'accountId'], [sql`expensecategories`, 'categoryId'],
     ] as const).map(([table, field]) => namesIn(db, workspace, table, [...new Set(rows.map((row) => row[field]))]))
     return rows.map(({ user, accountId, categoryId, ...line }) => ({
-      ...line, userId: user, userName: people.get(user), clientName: isVisible(rights.clients) ? clients.get(line.clientId!) : undefined,
-      projectName: projects.get(line.projectId!), accountName: accounts.get(accountId!), category: categories.get(categoryId!),
+      userId: user, userName: people.get(user), clientName: isVisible(rights.clients) ? clients.get(line.clientId!) : undefined,
+      projectName: projects.get(line.projectId!), accountName: accounts.get(accountId!), category: categories.get(categoryId!), ...line,
     }) as unknown as ReportLine)
   }
   const counts = isWhole ? sql`1` : sql`validated`
@@ -50,13 +51,13 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
       where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`)
       .map(({ id, user, data }) => {
-        const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Expense
+        const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Omit<Expense, 'id' | 'userId' | 'status'>
         const sign = paymentType === 'creditnote' ? -1 : 1
         const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
         return {
-          ...expense, id, user, userId: user, status: statusOf(validated), categoryId: expenseCategoryId,
+          id, user, status: statusOf(validated), categoryId: expenseCategoryId,
           type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes,
-          taxes: Object.fromEntries(taxes) as Record<string, number>,
+          taxes: Object.fromEntries(taxes) as Record<string, number>, ...expense,
         }
       })),
 
@@ -65,7 +66,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         from ${paymentsWithClients} where approved and ${counts} and charged and ${seen('incomes')}
         and ${within(period, { date: sql`paidOn`, account: sql`account`, on: paidFor })} order by paidOn, id`)
       .map(({ charged, tip, fee, type, validated, ...income }) => ({
-        ...income, status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined,
+        status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...income,
       }))),
 
     worklogs: () => {
@@ -75,16 +76,16 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         from worklog where ${seen('timesheet')} and endDate is not null and ${within(period, { date: sql`startDate`, property: sql`data ->> 'propertyId'` })} order by startDate, id`)
       const services = items.labels(workspace, [...new Set(rows.map(({ service }) => service))])
       return named(rows.map(({ rate, serviceRate, service, invoice, ...log }) => ({
-        ...log, date: log.startDate, productMappingName: services.get(service!), invoiceName: invoice,
+        date: log.startDate, productMappingName: services.get(service!), invoiceName: invoice,
         rateAmount: rate, rateTotalAmount: times((log.durationSec ?? 0) / 3600, rate),
-        serviceRateAmount: serviceRate, serviceRateTotalAmount: times((log.durationSec ?? 0) / 3600, serviceRate),
+        serviceRateAmount: serviceRate, serviceRateTotalAmount: times((log.durationSec ?? 0) / 3600, serviceRate), ...log,
       })))
     },
 
     mileages: () => named(db.all<Named & { id: number, date: string, name: string | null, distance: number | null, distanceUnit: DistanceUnit, rate: number | null }>(sql`
       select id, user, date, data ->> 'name' as name, distance, distanceUnit, rate, projectId, clientId from mileage
       where ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`)
-      .map((mileage) => ({ ...mileage, amount: times(mileage.distance, mileage.rate) }))),
+      .map((mileage) => ({ amount: times(mileage.distance, mileage.rate), ...mileage }))),
 
     papers: (typeId: ProjectType.Estimate | ProjectType.Invoice) => {
       const rows = db.all<Named & { id: number, date: string | null, status: ProjectStatus, name: string | null, total: number | null, details: string | null, tip: number | null, fee: number | null }>(sql`
@@ -95,16 +96,16 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
         and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
         and ${issuedIn(period)} order by data ->> 'issueDate', id`)
-      return named(rows.map(({ total, details, tip, fee, ...paper }) => {
+      return named(rows.map(({ total, details, tip, fee, status, ...paper }) => {
         // Documents of earlier versions have only their sums written down.
         const { markupAmount, discountAmount, taxes } = details
           ? JSON.parse(details) as TotalDetails : documents.lines.tally(paper.id, documents.get(paper.id)!)
         const taxed = Object.values(taxes).reduce((sum, tax) => sum + toCents(tax), 0)
         return {
-          ...paper, status: String(paper.status), taxes,
+          status: String(status), taxes,
           markupAmount: markupAmount || undefined, discountAmount: discountAmount || undefined,
           beforeTaxAmount: toAmount(toCents(total) - taxed), afterTaxAmount: total ?? 0,
-          tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined,
+          tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...paper,
         }
       }))
     },

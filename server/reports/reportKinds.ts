@@ -86,16 +86,16 @@ export function reportKindsOf(house: House) {
   /** Everything in one list, or only some kinds, the oldest first. There may be thousands of each: others are answered in between. */
   async function detailedLines(lines: ReturnType<typeof reportLines>, only?: LineKind[]) {
     const parts: Record<LineKind, () => ReportLine[]> = {
-      income: () => lines.incomes().map(({ amount, type, ...line }) => ({ ...line, operationType: type, operationAmount: amount })),
+      income: () => lines.incomes().map(({ amount, type, ...line }) => ({ operationType: type, operationAmount: amount, ...line })),
       expense: () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
-        ({ ...line, operationType: type, expenseAmount: amount, expenseTaxes: taxes })),
+        ({ operationType: type, expenseAmount: amount, expenseTaxes: taxes, ...line })),
       invoice: () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => line),
       worklog: lines.worklogs,
       mileage: () => lines.mileages().map(({ amount: _, rate: __, ...line }) => line),
     }
     const all: ReportLine[][] = []
     for (const type of only ?? Object.keys(parts) as LineKind[]) {
-      all.push(parts[type]().map((line) => ({ ...line, type })))
+      all.push(parts[type]().map((line) => ({ type, ...line })))
       await new Promise(setImmediate)
     }
     return all.flat().sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
