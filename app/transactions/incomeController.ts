@@ -49,8 +49,8 @@ export function incomeController() {
     } catch {
       return // The failure is shown already.
     }
-    const { amount, type, date, clientId, projectId, projectName } = income()
-    const document = { id: projectId!, name: projectName }
+    const { amount, type, date, clientId, projectId, projectName, invoiceId } = income()
+    const document = { id: projectId!, name: projectName, isInvoice: !!invoiceId }
     try {
       const [business, client] = await underWait(() => Promise.all([
         showroomService.getShowroom(), clientId ? clientService.getClient(clientId) : undefined,
