@@ -5,7 +5,7 @@ import ClientContacts from './ClientContacts.vue'
 import type { MembersOptions } from './clientMembers'
 import ClientProperties from './ClientProperties.vue'
 
-/** Lets the user choose a property of a client. An empty record for "Clear Selection", and when the chosen one was deleted and no other took its place. */
+/** Lets the user choose a property of a client. An empty record for "Clear Selection", and when the chosen one was deleted. */
 export const selectProperty = ({ readOnly = true, ...options }: MembersOptions & { property?: Client }) =>
   askDialog<Client>(ClientProperties, { title: res('CLIENT.PROPS'), props: { ...options, readOnly, selects: true }, scrollOff: true })
 
