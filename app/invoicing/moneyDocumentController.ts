@@ -121,7 +121,8 @@ function moneyDocumentActions(kind: MoneyDocument) {
     jumpToProperties, jumpToImages,
     /** An estimate, or an accepted bid, that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
-      && (project().typeId === ProjectType.Estimate || is(Accepted)) && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && canCreateInvoice(),
+      && (project().typeId === ProjectType.Estimate || is(Accepted))
+      && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && canCreateInvoice(),
     /** What the client owes, and paying it. */
     showsPayment: () => isShown() && shell.preview && isPayable(project()) && (isInvoice || !!project().requestDeposit)
       && !!(project().stripeAllowed || project().paypalAllowed),
