@@ -3,6 +3,8 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
+import { entriesOf } from './billedWork'
+import { isResumed } from './documentRules'
 
 /** The status of the invoices that bill some entries, by the ids of the invoices. */
 export const billedStates = (db: Database, invoices: unknown[]) =>
@@ -33,14 +35,20 @@ function release(db: Database, invoice: number, table: string, where = sql`1`, k
   }
 }
 
+/** A canceled invoice goes on: whatever took its place is gone, and with it the name of the invoice on its entries. */
+const holdAgain = (db: Database, invoice: number, table: string) => db.run(sql`
+  update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice}) where ${isUnbilled}
+    and ${`${table} `} || id in (${entriesOf(sql`${invoice}`)})`)
+
 /** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {
   for (const [name, column] of [['project', 'projectId'], ['invoice', 'invoiceId']]) {
     db.run(sql`create index if not exists ${identifier(`${table}_${name}`)} on ${identifier(table)} (${identifier(column)}) where ${identifier(column)} is not null`)
   }
   db.run(sql`create index if not exists shoppingitem_entries on shoppingitem (project) where data ->> 'entries' is not null`)
-  documents.moved.push(({ id }) => {
+  documents.moved.push(({ id, typeId }, former) => {
     const status = documents.get(id)?.status
+    if (typeId === ProjectType.Invoice && isResumed(status, former)) holdAgain(db, id, table)
     if (status === ProjectStatus.Deleted) release(db, id, table)
     if (status === ProjectStatus.Canceled) release(db, id, table, undefined, true)
   })

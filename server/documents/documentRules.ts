@@ -68,6 +68,10 @@ const clientSteps: Partial<Record<ProjectType, Partial<Record<ProjectStatus, Cli
 }
 export const clientStepOf = ({ typeId, status }: Project) => clientSteps[typeId ?? ProjectType.Estimate]?.[status ?? ProjectStatus.Draft]
 
+/** A canceled document that goes on after all. */
+export const isResumed = (status: Project['status'], former: Project['status']) =>
+  former === ProjectStatus.Canceled && status !== ProjectStatus.Canceled && status !== ProjectStatus.Deleted
+
 /** A client answers what was sent and isn't settled yet. */
 const unanswered: unknown[] = [
   ProjectStatus.Sent, ProjectStatus.Viewed, ProjectStatus.Pending, ProjectStatus.Failed, ProjectStatus.Bidded, ProjectStatus.Declined,
