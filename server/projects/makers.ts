@@ -115,10 +115,10 @@ export function makers(house: House) {
     const wish = check(invoiceWish, ask.body)
     const { addToProjectId, clientId, propertyId, parentProjectId, assignee, assigneeGroupId } = wish
     const asking = wish.includeProject ? tasks(ask, [wish.projectId]) : []
-    // A job that was billed brings only what has been worked or bought for it since.
-    const own = asking.filter(({ id }) => !wish.excludeInvoiced || !isBilled(db, id))
     // The document that asks may stand among the jobs of its project, too.
-    const jobs = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []).filter((job) => job.id !== asking.at(0)?.id) : []
+    const chosen = wish.includeJobs ? tasks(ask, wish.selectedJobsIds ?? []).filter((job) => job.id !== asking.at(0)?.id) : []
+    // A job that was billed, maybe by a colleague a moment ago, brings only what has been worked or bought for it since.
+    const [own, jobs] = [asking, chosen].map((all) => all.filter(({ id }) => !wish.excludeInvoiced || !isBilled(db, id)))
     const all = [...own, ...jobs]
     const isWhole = !addToProjectId && all.length === 1
     // Alone, a job brings its sections along.
@@ -147,20 +147,28 @@ export function makers(house: House) {
       if (task.status === ProjectStatus.Done) documents.put(task.id, { status: ProjectStatus.Invoiced })
     }
     const entries = billEntries(house, ask, id, wish)
-    if (asking.length && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
+    if ((asking.length || chosen.length) && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
     addBeside(id, entries)
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
     return { projectId: id }
   })
 
-  // Jobs and estimates of a deleted or canceled invoice can be invoiced again.
-  const { Deleted, Canceled, Invoiced } = ProjectStatus
-  documents.moved.push(({ id, typeId }) => {
+  // Jobs and estimates of a deleted or canceled invoice can be invoiced again, until it goes on after all.
+  const { Deleted, Canceled, Done, Invoiced } = ProjectStatus
+  documents.moved.push(({ id, typeId }, former) => {
     const status = documents.get(id)?.status
-    if (typeId !== ProjectType.Invoice || (status !== Deleted && status !== Canceled)) return
+    const goesOn = isResumed(status, former)
+    if (typeId !== ProjectType.Invoice || !(goesOn || status === Deleted || status === Canceled)) return
     const jobs = db.all<{ job: number }>(sql`
       select cast(value as integer) as job from event where project = ${id} and eventType = ${DocumentEvent.JobSource}`)
+    if (goesOn) {
+      for (const { job } of jobs) if (documents.get(job)?.status === Done) documents.put(job, { status: Invoiced })
+      return markInvoiced(house, estimatesOf(db, id).filter((estimate) => {
+        const { status, formerStatus } = documents.get(estimate)!
+        return formerStatus != null && status === formerStatus
+      }))
+    }
     for (const { job } of jobs) {
       if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: ProjectStatus.Done })
     }
