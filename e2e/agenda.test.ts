@@ -56,7 +56,11 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await page.clock.install({ time: new Date(new Date().setHours(22, 30, 0, 0)) })
   await page.goto('/timesheet')
   const dialog = page.getByRole('dialog')
-  const log = async () => (await ask('GET', 'worklog')).items[0]
+  // In minutes: the clock goes on while the test presses.
+  const log = async () => {
+    const { durationSec, pauseDurationSec, endDate } = (await ask('GET', 'worklog')).items[0]
+    return { worked: Math.round(durationSec / 60), paused: Math.round(pauseDurationSec / 60), endDate }
+  }
 
   await page.getByRole('button', { name: 'Clock-in' }).tap()
   await dialog.getByLabel('Comment').fill('North side')
@@ -75,9 +79,8 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await entry.tap()
   await dialog.getByRole('button', { name: 'Clock-out' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  const { durationSec, pauseDurationSec, endDate } = await log()
-  // The clock goes on while the test presses.
-  expect([durationSec, pauseDurationSec].map((seconds) => Math.round(seconds / 60))).toEqual([120, 10])
+  const { endDate, ...times } = await log()
+  expect(times).toEqual({ worked: 120, paused: 10 })
 
   await entry.tap()
   await dialog.getByRole('button', { name: /Paused/ }).tap()
@@ -85,7 +88,7 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await page.getByRole('button', { name: 'OK' }).tap()
   await dialog.getByRole('button', { name: 'Save' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  expect(await log()).toMatchObject({ durationSec: 6000, pauseDurationSec: 1800, endDate })
+  expect(await log()).toEqual({ worked: 100, paused: 30, endDate })
 })
 
 test('a job is scheduled, begun by clock-in and tells its hours', async () => {

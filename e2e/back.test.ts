@@ -34,6 +34,8 @@ test('a menu that covers a phone\'s page closes, and what it leads to is one ste
   const page = await openIn(await person(phone), '/focus')
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
   await page.getByRole('button', { name: 'Back' }).tap()
+  // The two buttons share one place: at once it would be a double tap.
+  await page.waitForTimeout(600)
   await page.getByRole('button', { name: 'Menu' }).tap()
   await home.waitFor()
   await stepBack(page)

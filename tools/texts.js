@@ -83,28 +83,4 @@ export function texts() {
   }
 }
 
-/**
- * node tools/texts.js take client CLIENT CLIENTS QV.ABOUT: brings groups or single keys from a folder of given texts into a room,
- * in order and without those that a room holds already.
- */
-function take(room, wanted) {
-  const given = new URL('../../shared/texts/', import.meta.url)
-  const held = gatherTexts().en
-  const file = new URL(`${room}/texts.json`, app)
-  const texts = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
-  for (const name of wanted) {
-    const group = JSON.parse(readFileSync(new URL(`${name.split('.')[0]}.json`, given), 'utf8'))
-    for (const [key, text] of Object.entries(group)) {
-      if (!(key in held) && (key === name || !name.includes('.'))) texts[key] = { ...text, fr: text.fr.replaceAll("'", '’') }
-    }
-  }
-  const line = (key) => `  ${JSON.stringify(key)}: { ${languages.map((name) => `"${name}": ${JSON.stringify(texts[key][name])}`).join(', ')} }`
-  mkdirSync(new URL('.', file), { recursive: true })
-  writeFileSync(file, `{\n${Object.keys(texts).sort().map(line).join(',\n')}\n}\n`)
-}
-
-if (process.argv[1]?.endsWith('texts.js')) {
-  const [task, room, ...wanted] = process.argv.slice(2)
-  if (task === 'take') take(room, wanted)
-  writeKeys()
-}
+if (process.argv[1]?.endsWith('texts.js')) writeKeys()
