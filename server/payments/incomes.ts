@@ -79,7 +79,7 @@ export function incomeActions(house: House) {
     const projectId = row.project ?? row.named
     const document = documents.get(projectId)
     return {
-      id, userId: user, projectId, clientId: document ? document.clientId : row.client, name: row.name, description, code,
+      id, userId: user, projectId, clientId: document?.clientId ?? row.client, name: row.name, description, code,
       typeId: TransactionKind.Payment, type: isOnline(type) ? 'credit' : type, amount: charged ? toAmount(charged) : undefined, date: paidOn,
       invoiceId: document?.typeId === ProjectType.Invoice ? document.id : null,
       accountId: row.account, categoryId: row.category, validated: !!row.validated,

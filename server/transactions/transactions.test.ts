@@ -94,6 +94,9 @@ test('an income that names a document pays it once it has an amount, and follows
   expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
   await save({ amount: 100, projectId: null })
   expect(await state(other)).toEqual(['Pending', 0])
+  // A document without a client leaves it to the income.
+  const { id: clientId } = await make('client', { name: 'Ann' })
+  expect((await save({ amount: 100, projectId: one, clientId })).data).toMatchObject({ projectId: one, clientId })
 })
 
 test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
