@@ -48,4 +48,5 @@ export interface Transaction extends Pick<Income, 'name' | 'type' | 'amount' | '
   createdOn?: string | null
   assignee?: string | null
   owner?: string | null
+  userId?: number | null
 }

@@ -76,10 +76,10 @@ export function transactions(house: House) {
       user: userNames(db, all.map(({ userId }) => userId)),
     }
     const states = billedStates(db, all.map(({ invoiceId }) => invoiceId))
-    return all.map(({ clientId, accountId, categoryId, userId, ...row }) => ({
+    return all.map(({ clientId, accountId, categoryId, ...row }) => ({
       ...row, clientName: names.client?.get(clientId!), accountName: names.account?.get(accountId!),
       projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!),
-      owner: names.user.get(userId), ...states.get(row.invoiceId!),
+      owner: names.user.get(row.userId), ...states.get(row.invoiceId!),
     }))
   }
   const expensesOf = (ids: number[]) => db.all<{ id: number, user: number, data: string }>(sql`
