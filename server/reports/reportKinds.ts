@@ -98,7 +98,11 @@ export function reportKindsOf(house: House) {
       all.push(parts[type]().map((line) => ({ type, ...line })))
       await new Promise(setImmediate)
     }
-    return all.flat().sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
+    const found = all.flat()
+    // The fee of a card stands on its invoice. What else it was paid for, or in a list without invoices, the payment tells it.
+    const invoices = new Set(found.flatMap(({ type, id }) => (type === 'invoice' ? [id] : [])))
+    return found.map((line) => (line.type === 'income' && invoices.has(line.projectId!) ? { ...line, feeAmount: undefined, tipAmount: undefined } : line))
+      .sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
   }
 
   function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: Wish = {}): ReportLine[] | Promise<ReportLine[]> {

@@ -6,7 +6,7 @@ import { testHouse } from '../testHouse'
 test('each report adds up what is recorded, on the days of the reader, and its file says the same', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-28T12:00:00Z'), toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { person } = await testHouse()
+  const { person } = await testHouse({ convenienceFee: 10 })
   const { ask } = await person('ann@example.com')
   const make = async (address: string, body: object) => (await ask(`POST ${address}`, body)).data
   await ask('PUT user', { timeZone: 'America/Chicago' })
@@ -61,4 +61,11 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   expect(await report('simplereport', there)).toMatchObject({ totalPaid: 0, totalExpenses: 9, totalOpen: -21, totalDistanceAmount: 0 })
   expect((await report('clientreport', there)).lines).toMatchObject([{ totalInvoiced: -21, totalPaid: 0, totalService: 80, totalExpense: 9 }])
   expect((await report('clientreport')).lines).toMatchObject([{ totalInvoiced: 189, totalPending: 78.9, totalPaid: 110.1 }])
+  // The fee of a card counts once.
+  await ask('PUT showroomsettings', { name: 'Ann', stripePaymentAllowed: true, stripeUserId: 'trial' })
+  const tax = { creditCardEnabled: true, creditCardMax: 500, applyCreditCardConvenienceFee: true }
+  const shed = await make('project', { typeId: ProjectType.Invoice, tax, items: [{ customName: 'Shed', customQuantity: 1, customPrice: 100 }] })
+  await make(`payment/${shed.id}`, { amount: 110, feeAmount: 10, paymentType: 'stripe', stripeCardToken: 'trial-card' })
+  const fees = async (name: string) => (await report(name)).lines.flatMap(({ feeAmount }: { feeAmount?: number }) => feeAmount ?? [])
+  expect([await fees('detailedreport'), await fees('incomereport')]).toEqual([[10], [10]])
 })
