@@ -101,7 +101,9 @@ export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: Maybe
     sums.set(key, sum)
   }
   const line = { typeId: ItemType.Item, customName: job.name, customQuantity: 1, custom: ShoppingItemOp.Add }
+  // Many cheap pieces lose more by rounding than their sum does.
+  const isOwn = (key: string, sum: Share) => !!key || (isInPercent(tax ?? {}) && !isSteady(line, sum, tax))
   return sums.size
-    ? [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...key && { tax: ownTax(sum, tax) } }))
+    ? [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))
     : [line]
 }
