@@ -112,7 +112,7 @@ export function reportKindsOf(house: House) {
       all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
     switch (kind) {
       case 'detailed': return detailedLines(lines, only).then(inWords)
-      case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ ...line, type: 'estimate' }))
+      case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ type: 'estimate', ...line }))
       case 'client': return clientLines(lines)
       case 'income': return lines.incomes()
       case 'expense': return lines.expenses()

@@ -69,8 +69,8 @@ export function reports(house: House) {
   route('GET operations', 'reports', (ask) => {
     const lines = reportLines(house, ask, reportFilter(db, ask))
     const items = [
-      ...lines.incomes().map((line) => ({ ...line, typeId: TransactionKind.Payment })),
-      ...lines.expenses().map((line) => ({ ...line, typeId: TransactionKind.Expense, amount: -line.amount! })),
+      ...lines.incomes().map((line) => ({ typeId: TransactionKind.Payment, ...line })),
+      ...lines.expenses().map((line) => ({ typeId: TransactionKind.Expense, ...line, amount: -line.amount! })),
     ].sort((one, other) => (one.date! < other.date! ? 1 : -1))
     return { ops: { items } }
   })
