@@ -19,7 +19,7 @@ const { compareVisits, rounds, sizeOf } = await import('./bench/firstScreen.js')
 const { timeImport } = await import('./bench/imports.js')
 const { sizes, timeLists } = await import('./bench/lists.js')
 const { timePhotos } = await import('./bench/photos.js')
-const { dragAppointment, dragJob, openClients, openDaily, openEstimates, turnMonth, typeInto } = await import('./bench/screens.js')
+const { dragAppointment, dragJob, openClients, openDaily, openEstimates, scrollReport, turnMonth, typeInto } = await import('./bench/screens.js')
 const { rounded } = await import('./bench/times.js')
 const { fillFolder } = await import('./bench/workspaces.js')
 
@@ -74,6 +74,7 @@ try {
 
   say(`The next week of a month with 500 appointments is drawn ${await twice((slower) => turnMonth(browser, url, large, slower))}.`)
   say(`An appointment that is dragged on the map of its day follows ${await twice((slower) => dragAppointment(browser, url, large, slower))}.`)
+  say(`The next rows of a report of 10,000 lines are drawn ${await twice((slower) => scrollReport(browser, url, large, slower))}.`)
 
   const { result, key } = await calculate(browser, url)
   say(`With a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)

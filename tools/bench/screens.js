@@ -97,11 +97,11 @@ export async function typeInto(browser, address, { guest, slower, field, last })
   return time
 }
 
-/** Runs in the page: how long each move of the pointer takes until the next frame is drawn. */
-function watchFrames() {
+/** Runs in the page: how long each event, such as a move of the pointer, takes until the next frame is drawn. */
+function watchFrames(name) {
   window.times = []
   let hasMoved = false
-  document.addEventListener('pointermove', () => { hasMoved = true }, true)
+  document.addEventListener(name, () => { hasMoved = true }, true)
   const { requestAnimationFrame } = window
   window.requestAnimationFrame = (draw) => requestAnimationFrame((now) => {
     const start = performance.now()
@@ -119,11 +119,25 @@ export async function dragJob(browser, url, { guest, jobs500 }, slower) {
   const page = await openTab(browser, `${url}/project/backlog/${jobs500}`, { guest, slower })
   const grip = page.getByRole('button', { name: 'Move Walls' }).nth(1)
   await grip.hover()
-  await page.evaluate(watchFrames)
+  await page.evaluate(watchFrames, 'pointermove')
   await page.mouse.down()
   const { x, y } = await grip.boundingBox()
   for (let step = 0; step < 40; step++) {
     await page.mouse.move(x + 9, y + 60 + step % 4 * 106)
+    await page.waitForTimeout(40)
+  }
+  const time = median(await page.evaluate(() => window.times))
+  await page.close()
+  return time
+}
+
+/** Scrolls through a report of ten thousand lines. */
+export async function scrollReport(browser, url, { guest }, slower) {
+  const page = await openTab(browser, `${url}/reports/detailed`, { guest, slower })
+  await page.locator('.opens').first().hover()
+  await page.evaluate(watchFrames, 'scroll')
+  for (let step = 0; step < 60; step++) {
+    await page.mouse.wheel(0, 700)
     await page.waitForTimeout(40)
   }
   const time = median(await page.evaluate(() => window.times))
