@@ -15,7 +15,8 @@ import type { Ask } from '../core/route'
 export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
   const usesOf = (template: number) => db.get<{ uses: number }>(sql`select uses from templateuse where project = ${template}`)?.uses ?? 0
   const chosen = chosenTrades(ask.language, ask.query.trade)
-  const found = items.find(ask, { selector, take: 100 }).map((item) => ({
+  const others = items.find(ask, { selector, take: 100 }).filter(({ projectId }) => String(projectId) !== ask.query.projectId)
+  const found = others.map((item) => ({
     item, uses: usesOf(item.projectId!), isWanted: Number(chosen.some(({ id }) => item.services?.some((trade) => trade.id === id))),
   }))
   const tiles = found.sort((a, b) => b.isWanted - a.isWanted || b.uses - a.uses).slice(0, 10).map(({ item }) => {
