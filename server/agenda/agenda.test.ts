@@ -71,6 +71,7 @@ test('a range holds whatever overlaps it; a job and its appointment name each ot
   const { data: other } = await job()
   const visit = await plan({ startDate: '2026-03-06T15:00:00Z', projectId: other.id, bindToProject: true })
   expect((await owner.ask(`GET project/${other.id}`)).data.agendaId).toBe(visit.id)
+  expect((await owner.ask('GET workorders')).data.all.items[0]).toMatchObject({ id: other.id, dueDate: visit.startDate })
   // The client's status follows the work.
   const clientStatus = async () => (await owner.ask(`GET client/${client.id}`)).data.status
   const steps = [await clientStatus()]
