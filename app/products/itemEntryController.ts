@@ -207,7 +207,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
 
   async function changeTax() {
     analyticsService.sendEvent('item-tax-edit')
-    const changed = await editTax(entry.tax ?? documentTax, { isItem: true })
+    const changed = await editTax(entry.tax ?? documentTax, { isItem: true, isNew: true })
     if (!changed) return
     entry.tax = changed.answer === 'reset' ? null : changed.tax
     isModified.value = true

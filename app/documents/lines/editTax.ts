@@ -9,6 +9,12 @@ export interface EditedTax {
   answer: 'default' | 'reset' | 'save'
 }
 
+interface Options {
+  isItem: boolean
+  /** The line is still being entered: no document can follow its tax yet. */
+  isNew?: boolean
+}
+
 /** Edits a copy of the tax of a line or of the document. Answers nothing when it is closed, or saved without a change. */
-export const editTax = (tax: Tax | null | undefined, { isItem }: { isItem: boolean }) =>
-  askDialog<EditedTax | undefined>(TaxDialog, { title: res(isItem ? 'ITEMS.CUSTOMTAX' : 'ITEMS.TAX'), medium: true, props: { tax, isItem } })
+export const editTax = (tax: Tax | null | undefined, { isItem, isNew }: Options) =>
+  askDialog<EditedTax | undefined>(TaxDialog, { title: res(isItem ? 'ITEMS.CUSTOMTAX' : 'ITEMS.TAX'), medium: true, props: { tax, isItem, isNew } })
