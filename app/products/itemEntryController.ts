@@ -148,7 +148,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   function goTo(next: Step) {
     if (step.value === next) return
     step.value = next
-    analyticsService.sendEvent('step', next)
+    analyticsService.sendEvent('step', next[0].toUpperCase() + next.slice(1))
     closeList()
     loadHistory()
   }
@@ -182,12 +182,12 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     else if (!selectionOnly) next()
   }
 
-  async function finish() {
+  async function finish(event = 'do-add-item') {
+    analyticsService.sendEvent(event)
     if (!entry.name.trim()) {
       await alert({ caption: res('MENU.PRODUCT'), msg: res('ITEMS.PROVIDENAME') })
       return goTo('item')
     }
-    analyticsService.sendEvent('do-add-item')
     add({ ...entry, name: entry.name.trim() })
   }
 

@@ -32,6 +32,7 @@ export async function selectProduct({ title, item, answer, ...request }: Events[
   const chosen = await askDialog<Selected>(NewProduct, {
     title, wide: true, scrollOff: true, props: { ...request, known, editMode: !!item },
   })
+  if (!chosen) analyticsService.sendEvent('close-product-selector')
   if (chosen && 'form' in chosen) {
     answer()
     return broadcast('fill-template', { templateId: chosen.form.value!.projectId!, projectId })
