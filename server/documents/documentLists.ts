@@ -96,10 +96,14 @@ export function documentLists(house: House) {
   })
 
   route('GET projectselector', 'user', (ask) => {
-    const { typeIds, ...query } = ask.query
+    const { typeIds, filter, ...query } = withoutEmpty(ask.query)
     const types = typeIds?.split(',').map(Number) ?? [ProjectType.WorkJob, ProjectType.Project]
     return documents.lists({ ...ask, query }, {
-      where: sql`typeId in (select value from json_each(${types})) and replacedBy is null and isTemplate is not 1`,
+      tabs: filter ? { found: sql`1` } : undefined,
+      where: allOf(
+        sql`typeId in (select value from json_each(${types})) and replacedBy is null and isTemplate is not 1`,
+        filter && found(ask.caller.workspace, filter),
+      ),
       deleted: Deleted, take: 40, entries: (projects) => entriesOf(house, projects, ask),
     })
   })

@@ -122,7 +122,9 @@ test('lists have their tabs, and find documents by their clients', async () => {
     return Object.entries(tabs).map(([tab, { items }]) => `${tab} ${items.map(({ id }) => id)}`).join('; ')
   }
   expect(await ids('estimates')).toBe('focus 2; all 2,1; template ')
-  for (const text of ['electra', '613-555 0142']) expect(await ids(`estimates?filter=${text}`)).toBe('found 2')
+  for (const text of ['electra', '613-555 0142']) {
+    expect([await ids(`estimates?filter=${text}`), await ids(`projectselector?typeIds=0&filter=${text}`)]).toEqual(['found 2', 'found 2'])
+  }
   expect(await ids(`estimates?statusFilter=${ProjectStatus.Archived}`)).toBe('found 1')
   expect(await ids('workorders?statusFilter=-1')).toBe('found 3')
   for (const status of [ProjectStatus.Sent, ProjectStatus.Declined, ProjectStatus.Draft]) {
