@@ -183,6 +183,15 @@ test('the money of a canceled invoice follows its work, in parts; the invoice go
   await set(all, ProjectStatus.Sent)
   expect(await balances([all])).toEqual([800])
   expect([(await get(`worklog?workLogId=${hours}`)).items[0].invoiceId, (await get(`project/${deck}`)).status]).toEqual([all, ProjectStatus.Invoiced])
+
+  // Of an estimate two halves stand beside each other, but not twice the whole.
+  const { id, items } = await post('project', { typeId: ProjectType.Estimate, items: [line('Roof', 400), line('Gutter', 600)], tax: { details: [] } })
+  const invoice = async (part: object[]): Promise<number> => (await post('project', { id, items: part, typeId: ProjectType.Invoice })).id
+  const [half, whole] = [await invoice([items[0]]), await invoice(items)]
+  for (const one of [half, whole]) await set(one, ProjectStatus.Canceled)
+  await invoice([items[1]])
+  expect((await set(half, ProjectStatus.Sent)).status).toBe(ProjectStatus.Sent)
+  expect((await set(whole, ProjectStatus.Sent)).errorMsg).toMatch(/has billed/)
 })
 
 test('money stays when its document is deleted, and counts once', async () => {
