@@ -1,5 +1,6 @@
 import { computed, nextTick, reactive, watch } from 'vue'
 import type { Client } from '../../model/client'
+import { canEditClient } from '../client/clientParts'
 import { chatMessages } from '../chat/chatService'
 import { messageThread } from '../chat/messageThread'
 import { authPersistence } from '../core/device/authPersistence'
@@ -60,7 +61,8 @@ export function clientFeedController(props: Props, showNewest: () => void) {
     thread,
     shareId,
     isActivated: computed(() => !!shareId.value),
-    newPostAllowed: computed(() => !!props.client?.id),
+    /** Clients do behind their own link. */
+    mayPost: computed(() => !!props.shareId || canEditClient(props.client)),
     activate: () => validateLogin(() => begin(props.client!)),
     async newPost() {
       if (!await newPostDialog.show({ channelShareId: shareId.value }, { title: res('FEED.TITLE') }, chatMessages)) return
