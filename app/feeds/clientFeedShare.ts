@@ -15,7 +15,8 @@ export const clientFeedShare = {
       const business = await underWait(() => showroomService.getShowroom())
       const once = createOnce()
       const send = async (way: 'email' | 'sms', message: object, work: (requestKey: string) => Promise<unknown>) => {
-        analyticsService.sendEvent('share', way, 'client-feed')
+        analyticsService.sendEvent1('share', way, 'client-feed')
+        analyticsService.sendEvent2('share')
         await underWait(() => once(work, message))
         done()
       }

@@ -31,7 +31,8 @@ export const showSendScheduleLink = (options: Events['send-schedule-link']) => v
     const time = slot && { dateTime: slot.dateTime, durationSec: slot.durationSec }
     const once = createOnce()
     const send = (way: 'email' | 'sms', request: typeof scheduleService.shareByEmail, message: ScheduleMessage) => {
-      analyticsService.sendEvent('share', way, 'schedule')
+      analyticsService.sendEvent1('share', way, 'schedule')
+      analyticsService.sendEvent2('share')
       const whole = { clientId: (client as Client).id, agendaId: agenda?.id, ...time, ...message }
       return underWait(() => once((requestKey) => request(whole, isConfirmation, requestKey), whole)).then(() => {
         if (time) options.onChange?.({ startDate: time.dateTime, durationSec: time.durationSec })
