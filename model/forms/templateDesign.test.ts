@@ -8,8 +8,9 @@ test.each([
   ['{"__type":100,"children":{}}', false], ['{"__type":100,"children":[null]}', false], ['{"__type":100,"children":[{"children":[7]}]}', false],
 ])('only a template is read from a file: %s', (text, isTemplate) => expect(!!readDesign(text)).toBe(isTemplate))
 
-test('lines become elements, those typed by hand under their own names; headings stay behind', () => {
+test('lines become elements, those typed by hand under their own names; headings and deleted lines stay behind', () => {
   expect(elementsOfLines([
     { productId: 0, groupName: 'Kitchen' }, { name: 'Board', customName: 'Old board', customQuantity: 4, customPrice: 9 }, { customName: 'Sweep', unit: 'h' },
+    { name: 'Paint', custom: 3 },
   ])).toMatchObject([{ name: 'Board', quantity: 4, price: 9 }, { name: 'Sweep', unit: 'h' }])
 })

@@ -1,4 +1,4 @@
-import type { ShoppingItem } from '../documents/shoppingItem'
+import { ShoppingItemOp, type ShoppingItem } from '../documents/shoppingItem'
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
 
@@ -6,9 +6,9 @@ import type { FormElement } from './formElement'
 export const newForm = (children: FormElement[] = []): FormElement =>
   ({ __type: ElementType.Form, propName: 'form', script: '', visible: true, children })
 
-/** Lines of a document as elements of a template. The headings of sections stay behind. */
+/** Lines of a document as elements of a template. The headings of sections and what was deleted by hand stay behind. */
 export const elementsOfLines = (lines: ShoppingItem[] | null | undefined): FormElement[] => (lines ?? [])
-  .filter(({ productId }) => productId !== 0)
+  .filter(({ productId, custom }) => productId !== 0 && custom !== ShoppingItemOp.Delete)
   .map(({ name, customName, customQuantity, customPrice, description, unitCategory, unit }) => ({
     id: 0, __type: ElementType.Item, visible: true, name: name || customName,
     quantity: customQuantity, price: customPrice, description, unitCategory, unit,
