@@ -56,6 +56,8 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await theirs.getByRole('button', { name: 'Done' }).click()
   await expect.poll(async () => (await ask('GET', `project/${job.id}`)).status).toBe(12)
 
+  const { userId } = (await ask('GET', 'team')).find((member: { email: string }) => member.email === kim)
+  const next = await ask('POST', 'project', { typeId: 2, name: 'Seal the duct', assignee: Number(userId) })
   // Suspended with one tap, which asks; their work stays.
   await page.goto('/settings/team')
   await page.getByRole('button', { name: /^kim/ }).click()
@@ -66,4 +68,11 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await theirs.reload()
   await theirs.getByText('You no longer work in this business.').waitFor()
   await theirs.waitForURL('/')
+
+  // Somebody else does what they had to do.
+  await page.goto(`/job/${next.id}`)
+  await page.getByRole('button', { name: 'Assignee: kim' }).click()
+  await dialog.getByRole('checkbox', { name: /^marc/ }).check()
+  await press('Save')
+  await page.getByRole('button', { name: 'Assignee: marc' }).waitFor()
 })
