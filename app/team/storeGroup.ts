@@ -17,8 +17,8 @@ export function storeGroup(group: UserGroup, assigns?: { projectId?: Id }) {
   const once = createOnce()
   let stored = group.id ? group : undefined
   return async (chosen: ChosenUser[], ticked?: TeamMember): Promise<UserGroup> => {
-    if (assigns && chosen.length === 1) return { items: chosen }
     if (assigns && ticked && areSame(ticked.teamUsers ?? [], chosen)) return { id: ticked.groupId, name: ticked.userName, items: chosen }
+    if (assigns && chosen.length === 1) return { items: chosen }
     stored ??= await once((key) => teamService.addGroup({ isVisible: false, ...assigns }, key))
     const id = stored.id!
     const { items: links = [] } = await teamService.getUserGroup(id)

@@ -47,6 +47,7 @@ test('work goes to one person or a whole team as they are; others get a group of
   const link = vi.spyOn(teamService, 'addUserGroup').mockResolvedValueOnce().mockRejectedValueOnce(new Error('lost')).mockResolvedValue()
   const store = storeGroup({}, { projectId: 4 })
   expect(await store([bob])).toEqual({ items: [bob] })
+  expect(await store([bob], { ...crew, teamUsers: [bob] })).toMatchObject({ id: 7 })
   expect(await store([ann, bob], { ...crew, teamUsers: [bob, ann] })).toMatchObject({ id: 7 })
   expect(add).not.toHaveBeenCalled()
 
