@@ -55,8 +55,8 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     from = Math.max(from, start)
     to = Math.min(to, end)
     const missing = end - to + from - start
-    // As long as frames come in time, each draws twice as many rows as the last.
-    step = now - lastStep < 24 ? step * 2 : 2
+    // As long as frames come in time, each draws some more rows than the last.
+    step = now - lastStep < 24 ? step + 2 : 2
     lastStep = missing ? now : 0
     const below = Math.min(step, end - to)
     to += below
