@@ -12,7 +12,7 @@ test('a workspace becomes a business when its owner describes it', async () => {
   expect(business).toMatchObject({ id: 1, name: 'Roy & Sons', about: 'Roofs', creditCardMax: 10_000 })
   expect((await ann.ask('GET showroom')).data).toMatchObject({ id: 1, name: 'Roy & Sons' })
   expect((await ann.ask('GET profile')).data).toMatchObject({ businessId: 1, businessIds: [1], businessName: 'Roy & Sons' })
-  expect((await ann.ask('GET Account/UserInfo')).data.showroomId).toBe(1)
+  for (const path of ['Account/UserInfo', 'shoppingitem?projectId=new-estimate']) expect((await ann.ask(`GET ${path}`)).data.showroomId).toBe(1)
   expect((await ask('GET showroom')).data).toEqual({})
 
   await ann.ask('PUT tax', { details: [{ enable: true, name: 'TPS', rate: '5' }] })
