@@ -60,7 +60,12 @@ export function memberMenu(options: Options, record: Target, onSelect?: OnSelect
   on('refresh', load)
   on('back-online', load)
   load()
-  return reactive({ items, chosen: computed(() => getTeamMemberAssigneeModel(items.value, record())) })
+  const chosen = computed(() => getTeamMemberAssigneeModel(items.value, record()))
+  return reactive({
+    items, chosen,
+    /** The record is with somebody who can't be chosen, such as who has left. */
+    isElsewhere: computed(() => items.value.length > 0 && !chosen.value),
+  })
 }
 export type MemberMenu = ReturnType<typeof memberMenu>
 
@@ -80,7 +85,7 @@ function choiceOfList() {
 export function memberFilter(profileCode: TeamQuery['profileCode'], record: Assigned = choiceOfList()) {
   const menu = memberMenu({ profileCode, includeEveryone: true }, () => record)
   // Somebody who has left must not narrow a list without being seen.
-  watch(() => menu.items.length > 0 && !menu.chosen, (isGone) => {
+  watch(() => menu.isElsewhere, (isGone) => {
     if (isGone) Object.assign(record, { assignee: null, assigneeGroupId: null })
   })
   return Object.assign(menu, { record, query: () => ({ userIdFilter: record.assignee, groupIdFilter: record.assigneeGroupId }) })
