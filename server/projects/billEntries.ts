@@ -28,6 +28,8 @@ export const entriesWish = v.object({
   includeMileages: flag, selectedMileageIds: ids, singleEntryMileagesName: name,
 })
 type Wish = v.InferOutput<typeof entriesWish>
+export const isAnyEntryChosen = (wish: Wish) => !!(wish.includeWorkLogs && wish.selectedWorkLogIds?.length)
+  || !!(wish.includeExpenses && wish.selectedExpenseIds?.length) || !!(wish.includeMileages && wish.selectedMileageIds?.length)
 
 const rights = { worklog: 'timesheet', expense: 'expenses', mileage: 'mileages' } as const
 const counted = {

@@ -169,7 +169,7 @@ test('the money of a canceled invoice follows its work, in parts; the invoice go
   const { data: { projectId: all } } = await bill([deck, stairs], [hours])
   for (const amount of [1000, -200]) await post(`payment/${all}`, { amount, paymentType: 'cash' })
   // A colleague had the same jobs on the screen.
-  expect((await bill([deck, stairs], [hours])).status).toBe(400)
+  expect([(await bill([deck, stairs], [hours])).status, (await bill([], [hours])).status]).toEqual([400, 400])
   await set(all, ProjectStatus.Canceled)
   const { data: { projectId: worked } } = await bill([], [hours])
   const { data: { projectId: built } } = await bill([deck, stairs])

@@ -185,7 +185,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
     ({ name, customQuantity, customPrice }: Record<string, number>) => [name, Number(customQuantity.toFixed(2)), customPrice])
   const bob = await person('bob@example.com')
   expect(await linesOf((await post('invoicemaker', { ...wish, includeExpenses: false, selectedWorkLogIds: [], includeMileages: false })).projectId)).toEqual([])
-  expect((await bob.ask(`GET shoppingitem?projectId=${(await bob.ask('POST invoicemaker', wish)).data.projectId}`)).data.items).toEqual([])
+  expect((await bob.ask('POST invoicemaker', wish)).status).toBe(400)
 
   const { projectId: invoice } = await post('invoicemaker', wish)
   expect(await linesOf(invoice)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])

@@ -23,7 +23,7 @@ import { scheduleCopy } from '../documents/paymentSchedules'
 import { makeDocument, markInvoiced, sourceOf, sources, startOf } from '../documents/newDocument'
 import { appendSections } from '../templates/design'
 import { agreedLines, agreedSum, commonTax } from './agreedLines'
-import { billEntries, entriesWish } from './billEntries'
+import { billEntries, entriesWish, isAnyEntryChosen } from './billEntries'
 
 const reference = v.nullish(v.pipe(v.union([v.string(), v.number()]), v.transform(Number)))
 const ids = v.nullish(v.array(v.number()))
@@ -147,7 +147,8 @@ export function makers(house: House) {
       if (task.status === ProjectStatus.Done) documents.put(task.id, { status: ProjectStatus.Invoiced })
     }
     const entries = billEntries(house, ask, id, wish)
-    if ((asking.length || chosen.length) && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
+    const isAnyChosen = asking.length || chosen.length || isAnyEntryChosen(wish)
+    if (isAnyChosen && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
     addBeside(id, entries)
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
