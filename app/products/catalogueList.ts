@@ -17,7 +17,7 @@ export function catalogueList(
     return { [filter ? 'found' : 'all']: { items: items.map((item) => ({ ...item, id: item.value?.productMappingId })), total } }
   }
   const list = pagedList<ProductItem & { id?: number | null }>(name, ask, { search: addressParams().search, filters })
-  watch(() => list.search, (text) => changeQuery('search', text || null, false))
+  watch(() => list.search, (text) => changeQuery('search', text || null, false), { immediate: true })
   onScopeDispose(() => changeQuery('search', null, false))
   on('preferred-store-changed', list.reload)
   return list
