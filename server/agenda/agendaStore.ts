@@ -96,9 +96,8 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
     if (before?.projectId === project.id) agenda.put(before.id, { projectId: null, bindToProject: false })
     if (item && item.projectId !== project.id) agenda.put(item.id, { projectId: project.id, bindToProject: isWork(project.typeId) })
   })
-  documents.moved.push(({ id }) => {
-    if (documents.get(id)?.status !== ProjectStatus.Deleted) return
-    db.run(sql`delete from agenda where projectId = ${id} and bindToProject`)
+  documents.moved.push(({ id, status }) => {
+    if (status === ProjectStatus.Deleted) db.run(sql`delete from agenda where projectId = ${id} and bindToProject`)
   })
 
   /** What lists, views and maps show beside what is stored. */

@@ -3,7 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
-import { entriesOf } from './billedWork'
+import { entriesOf, isInvoice } from './billedWork'
 import { isResumed } from './documentRules'
 
 /** The status of the invoices that bill some entries, by the ids of the invoices. */
@@ -19,14 +19,15 @@ export const isUnbilled = sql`(invoiceId is null or exists (select 1 from projec
  * An invoice no longer bills some of its entries. Where another one holds them, too, that one does; else they can be billed again, unless
  * the invoice `keeps` them until then.
  */
-function release(db: Database, invoice: number, table: string, where = sql`1`, keeps = false) {
+function release(db: Database, invoice: number, table: string, { where = sql`1`, keeps = false } = {}) {
   const entries = db.all<{ id: number, entry: string }>(sql`
     select id, ${`${table} `} || id as entry from ${identifier(table)} where invoiceId = ${invoice} and ${where}`)
   if (!entries.length) return
   const holders = new Map(db.all<{ entry: string, holder: number }>(sql`
-    select held.value as entry, max(project.id) as holder from shoppingitem as line join project on project.id = line.project, json_each(line.data, '$.entries') as held
-    where line.data ->> 'entries' is not null and project.workspace = (select workspace from project as own where own.id = ${invoice}) and project.id <> ${invoice}
-      and typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})
+    select held.value as entry, max(project.id) as holder
+    from shoppingitem as line join project on project.id = line.project, json_each(line.data, '$.entries') as held
+    where line.data ->> 'entries' is not null and ${isInvoice} and project.id <> ${invoice}
+      and project.workspace = (select workspace from project as own where own.id = ${invoice})
       and held.value in (select value from json_each(${entries.map(({ entry }) => entry)})) group by held.value`)
     .map(({ entry, holder }) => [entry, holder]))
   for (const { id, entry } of entries) {
@@ -46,17 +47,16 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
     db.run(sql`create index if not exists ${identifier(`${table}_${name}`)} on ${identifier(table)} (${identifier(column)}) where ${identifier(column)} is not null`)
   }
   db.run(sql`create index if not exists shoppingitem_entries on shoppingitem (project) where data ->> 'entries' is not null`)
-  documents.moved.push(({ id, typeId }, former) => {
-    const status = documents.get(id)?.status
-    if (typeId === ProjectType.Invoice && isResumed(status, former)) holdAgain(db, id, table)
-    if (status === ProjectStatus.Deleted) release(db, id, table)
-    if (status === ProjectStatus.Canceled) release(db, id, table, undefined, true)
+  documents.moved.push(({ id, typeId, status }, former) => {
+    if (typeId !== ProjectType.Invoice) return
+    if (isResumed(status, former)) holdAgain(db, id, table)
+    if (status === ProjectStatus.Deleted || status === ProjectStatus.Canceled) release(db, id, table, { keeps: status === ProjectStatus.Canceled })
   })
 }
 
 /** Who takes a line off an invoice can bill later what it held. */
 export function freeWithLine(db: Database, invoice: number, { entries }: ShoppingItem) {
   for (const [table, id] of (entries ?? []).map((entry) => entry.split(' '))) {
-    if (['worklog', 'expense', 'mileage'].includes(table)) release(db, invoice, table, sql`id = ${Number(id)}`)
+    if (['worklog', 'expense', 'mileage'].includes(table)) release(db, invoice, table, { where: sql`id = ${Number(id)}` })
   }
 }

@@ -18,7 +18,8 @@ const sourcesOf = (id: number, event: DocumentEvent) =>
 const madeOf = (id: number, event: DocumentEvent) => sql`select project from event where eventType = ${event} and value = ${String(id)}`
 
 const isEstimate = sql`typeId in (${ProjectType.Estimate}, ${ProjectType.BidResponse})`
-const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
+/** One that still bills its work. */
+export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
 
 /** The estimates that an invoice names, and the invoices that name an estimate, the oldest first. */
 export const estimatesOf = (db: Database, invoice: number) => found(db, invoice, sql`${isEstimate} and id in (${sourcesOf(invoice, EstimateSource)})`)

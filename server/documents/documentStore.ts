@@ -51,7 +51,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   const lines = lineStore(db)
   eventTable(db)
   /** Rooms that follow where documents stand. */
-  const moved: ((project: { id: number, typeId?: ProjectType | null }, former?: Project['status']) => void)[] = []
+  const moved: ((project: Project & { id: number }, former?: Project['status']) => void)[] = []
   /** What follows when a document gets another appointment; `former` is the one that it had. */
   const scheduled: ((project: { id: number, typeId?: ProjectType | null, agendaId?: number | null }, former?: number | null) => void)[] = []
   const documents = resource(frame, 'project', {

@@ -106,7 +106,8 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const isBid = typeId === ProjectType.BidResponse
   const items = isUnpriced && isWork(typeId) ? withStoredPrices(sent.items, documents.lines.of(source!.project.id)) : sent.items
   // The hours, expenses and mileages that a line bills stay with the document that was copied.
-  addLines(house, ask, made, items?.map(({ entries, ...line }) => (isBid ? { ...line, customQuantity: line.customQuantity ?? 1 } : line)))
+  addLines(house, ask, made.id, items?.map(({ entries, ...line }) => (isBid ? { ...line, customQuantity: line.customQuantity ?? 1 } : line)))
+  documents.lines.count(made.id, made)
 
   if (source) {
     // Among the pictures of a template lie those of everybody who filled it in.
@@ -156,10 +157,9 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
   }
 }
 
-function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: StoredDocument, items?: ShoppingItem[] | null) {
+function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: number, items?: ShoppingItem[] | null) {
   items?.forEach((line, position) =>
-    documents.lines.add(project.id, line.name || line.customName ? line : catalogue.filled(ask, line), position))
-  documents.lines.count(project.id, project)
+    documents.lines.add(project, line.name || line.customName ? line : catalogue.filled(ask, line), position))
 }
 
 /**
@@ -189,12 +189,14 @@ function newVersion(house: House, ask: MemberAsk, old: StoredDocument, sent: Pro
   const items = (hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items) ?? stored
   documents.lines.move(old.id, aside.id)
   documents.lines.count(aside.id, aside)
+  // They are there when the document moves on: with a canceled invoice, the hours that it bills do so, too.
+  addLines(house, ask, old.id, items)
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...hidesPrices(ask, old) && storedPrices(old), ...documents.ownReferences(ask, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,
     status: goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
   })
-  addLines(house, ask, changed, items)
+  documents.lines.count(old.id, changed)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
   return old.id
 }

@@ -17,8 +17,7 @@ export function followBids(house: House) {
     const waiting = db.all<{ lead: number }>(sql`select lead from bidrecipient where email = ${account.email} and waits and lead is not null`)
     for (const { lead } of waiting) takeLead(house, account, lead)
   })
-  documents.moved.push(({ id, typeId }) => {
-    const { status, clientId } = documents.get(id)!
+  documents.moved.push(({ id, typeId, status, clientId }) => {
     if (typeId === ProjectType.BidResponse) {
       const lead = leadOf(house, { id })
       const request = lead && documents.get(requestOf(db, lead.id))

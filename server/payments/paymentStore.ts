@@ -199,7 +199,7 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
   // One that was paid, then edited, is paid again once it is sent. One that is deleted leaves its share to the others.
   // A canceled one that goes on finds what was paid on those that took its place.
   documents.moved.push((project, former) => {
-    if (isInvoice(project)) (isResumed(documents.get(project.id)?.status, former) ? takeOver : settle)(project.id)
+    if (isInvoice(project)) (isResumed(project.status, former) ? takeOver : settle)(project.id)
   })
 
   return {

@@ -182,7 +182,15 @@ test('the money of a canceled invoice follows its work, in parts; the invoice go
   await set(worked, ProjectStatus.Canceled)
   await set(all, ProjectStatus.Sent)
   expect(await balances([all])).toEqual([800])
-  expect([(await get(`worklog?workLogId=${hours}`)).items[0].invoiceId, (await get(`project/${deck}`)).status]).toEqual([all, ProjectStatus.Invoiced])
+  const billed = async () => [(await get(`worklog?workLogId=${hours}`)).items[0].invoiceId, (await get(`project/${deck}`)).status]
+  expect(await billed()).toEqual([all, ProjectStatus.Invoiced])
+
+  // The same when it goes on as a new version.
+  await set(all, ProjectStatus.Canceled)
+  const { data: { projectId: again } } = await bill([deck], [hours])
+  await ann.ask(`DELETE project/${again}`)
+  await ann.ask('POST project?overwrite=1', await get(`shoppingitem?projectId=${all}`))
+  expect([await billed(), await balances([all])]).toEqual([[all, ProjectStatus.Invoiced], [800]])
 
   // Of an estimate two halves stand beside each other, but not twice the whole.
   const { id, items } = await post('project', { typeId: ProjectType.Estimate, items: [line('Roof', 400), line('Gutter', 600)], tax: { details: [] } })
