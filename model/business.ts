@@ -33,10 +33,10 @@ export const publicFields = [
   'name', 'logoId', 'tel1', 'email', 'city', 'state', 'country', 'latitude', 'longitude', 'website', 'about', 'bio', 'published',
   'publishedOnDirectory',
 ] as const
-export const addressFields = ['addressLine1', 'addressLine2', 'zipCode'] as const
+export const streetFields = ['addressLine1', 'addressLine2', 'zipCode'] as const
 
 /** A business as its clients see it. */
-export interface Showroom extends Pick<BusinessSettings, typeof publicFields[number] | typeof addressFields[number]> {
+export interface Showroom extends Pick<BusinessSettings, typeof publicFields[number] | typeof streetFields[number]> {
   /** None as long as the business isn't described. */
   id?: number | null
   /** Its number in the public directory, by which it becomes a favourite. */

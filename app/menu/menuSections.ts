@@ -1,6 +1,6 @@
-import type { IconName } from '../../build/textKeys'
 import { isVisible } from '../../model/accessRights'
 import type { Right } from '../../model/user'
+import type { IconName } from '../core/Icon.vue'
 import { activePage } from '../core/navigation/navigation'
 import { getUserProfile } from '../core/user/profile'
 import { hasScreen } from '../core/navigation/router'

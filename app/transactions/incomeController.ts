@@ -3,6 +3,7 @@ import type { Income, Payment } from '../../model/documents/payment'
 import { ShareAction } from '../../model/documents/shareAction'
 import { showroomService } from '../business/showroomService'
 import { clientService } from '../client/clientService'
+import type { MenuItem } from '../controls/buttons/menuItem'
 import { money } from '../controls/display/money'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -65,6 +66,11 @@ export function incomeController() {
     }
   }
 
+  const more: MenuItem[] = [{
+    label: res('PAYMENT.SENDRECEIPT'), icon: 'mail', visible: () => hasListener('show-share'), disabled: () => !view.record?.projectId,
+    callback: sendReceipt,
+  }]
+
   return reactive({
     view, isValidated,
     validate(value: boolean) {
@@ -74,8 +80,6 @@ export function incomeController() {
     /** What a card has paid is known by its provider. */
     isFixed: () => view.isReadOnly || income().type === 'credit',
     isValidatedFixed: () => view.isReadOnly || (isValidated() && !!income().projectId),
-    more: [{
-      label: res('PAYMENT.SENDRECEIPT'), icon: 'mail', visible: () => hasListener('show-share'), disabled: () => !view.record?.projectId, callback: sendReceipt,
-    }],
+    more,
   })
 }

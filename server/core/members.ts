@@ -1,10 +1,10 @@
 import { isUserOnly, TeamRole } from '../../model/accessRights'
-import type { UserProfile, UserSettings } from '../../model/user'
+import type { Section, UserProfile, UserSettings } from '../../model/user'
 import type { Caller } from './callers'
 import { sql, type Database } from './database'
 import { forbidden } from './refusal'
 import { withRights } from './rights'
-import type { Ask, Section } from './route'
+import type { Ask } from './route'
 
 /**
  * The people of a business as its owner sees them, also those who were invited and have no user here yet, who are suspended or gone. Those

@@ -1,8 +1,7 @@
 import { AccessRight, isUserOnly, isVisible, TeamRole } from '../../model/accessRights'
-import type { UserProfile } from '../../model/user'
+import type { Section, UserProfile } from '../../model/user'
 import type { Caller } from './callers'
 import { sql, type Sql } from './database'
-import type { Section } from './route'
 
 const { UserOnly, MyTeam, Hidden, ViewAll, ReadOnly } = AccessRight
 type Rights = Record<Section, AccessRight>

@@ -8,8 +8,6 @@ import { forbidden, Refusal } from './refusal'
 import { requestKeys } from './requestKeys'
 import { preferred, say, type Language } from './texts'
 
-export type { Section }
-
 /**
  * Who may come in:
  * - public: nobody is asked who they are

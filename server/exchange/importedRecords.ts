@@ -1,11 +1,12 @@
 import { isEditable, isUserOnly } from '../../model/accessRights'
 import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
+import type { Section } from '../../model/user'
 import { sql, identifier, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { inPortions } from '../core/inPortions'
 import { isMine } from '../core/rights'
-import type { MemberAsk, Section } from '../core/route'
+import type { MemberAsk } from '../core/route'
 import { differs } from '../documents/documentStore'
 
 export type Fields = Record<string, unknown>

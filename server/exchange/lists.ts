@@ -8,10 +8,11 @@ import { importColumns, ImportColumn, type ImportKind, type ImportLayout } from 
 import { plain } from '../../model/plain'
 import { text } from '../../model/record'
 import { expenseRecord } from '../../model/transactions'
+import type { Section } from '../../model/user'
 import { sql } from '../core/database'
 import { momentIn } from '../core/days'
 import type { House } from '../core/house'
-import type { MemberAsk, Section } from '../core/route'
+import type { MemberAsk } from '../core/route'
 import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
 

@@ -1,4 +1,4 @@
-import { addressFields, publicFields, type Showroom } from '../../model/business'
+import { streetFields, publicFields, type Showroom } from '../../model/business'
 import { businessIn } from '../business/businessOf'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
@@ -23,7 +23,7 @@ export function showroom(house: House) {
     if (!settings && !senders.length && !id) return {}
     if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]) }
     return {
-      ...Object.fromEntries([...publicFields, ...isKnown ? addressFields : []].map((field) => [field, settings[field]])),
+      ...Object.fromEntries([...publicFields, ...isKnown ? streetFields : []].map((field) => [field, settings[field]])),
       id: workspace, bannerId: bannerIdOf(db, workspace), canEdit: caller?.workspace === workspace && caller.isOwner,
       services: servicesOf(db, workspace, language),
       ...entriesOf(workspace, !!id && !shareId),

@@ -1,10 +1,11 @@
 import type { StyleValue } from 'vue'
+import type { IconName } from '../../core/Icon.vue'
 
 /** An entry of a drop-down menu. Its functions are asked again whenever the menu is drawn. */
 export interface MenuItem {
   /** An entry without one is a line between the others. */
   label?: string
-  icon?: string
+  icon?: IconName
   callback?: () => void
   visible?: () => boolean
   disabled?: () => boolean
