@@ -33,9 +33,8 @@ test('the browser\'s back closes what lies over the page, the newest first, and 
 test('a menu that covers a phone\'s page closes, and what it leads to is one step', async () => {
   const page = await openIn(await person(phone), '/focus')
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
-  await page.getByRole('button', { name: 'Back' }).tap()
-  // The two buttons share one place: at once it would be a double tap.
-  await page.waitForTimeout(600)
+  // The two buttons share one place: a tap on each would be a double tap.
+  await page.getByRole('button', { name: 'Back' }).press('Enter')
   await page.getByRole('button', { name: 'Menu' }).tap()
   await home.waitFor()
   await stepBack(page)

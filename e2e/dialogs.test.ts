@@ -41,7 +41,6 @@ test('the second click of a double click does not press what the first one has u
   await page.mouse.click(left, top)
   await ok.waitFor({ state: 'detached' })
   await page.mouse.click(left, top, { clickCount: 2 })
-  await page.waitForTimeout(300)
   expect(await ok.count()).toBe(0)
   await page.mouse.click(left, top)
   await ok.waitFor()

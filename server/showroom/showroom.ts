@@ -1,4 +1,4 @@
-import { streetFields, publicFields, type Showroom } from '../../model/business'
+import { publicFields, streetFields, type Showroom } from '../../model/business'
 import { businessIn } from '../business/businessOf'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
