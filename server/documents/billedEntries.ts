@@ -6,6 +6,8 @@ import type { House } from '../core/house'
 import { entriesOf, isInvoice } from './billedWork'
 import { isResumed } from './documentRules'
 
+const { Canceled, Deleted } = ProjectStatus
+
 /** The status of the invoices that bill some entries, by the ids of the invoices. */
 export const billedStates = (db: Database, invoices: unknown[]) =>
   new Map(db.all<{ id: number, status: ProjectStatus, statusModifiedOn: string }>(sql`
@@ -13,7 +15,7 @@ export const billedStates = (db: Database, invoices: unknown[]) =>
     .map(({ id, ...state }) => [id, state]))
 
 /** Of hours, expenses and mileages: no invoice bills them, or a canceled one. That one has them again when it goes on after all. */
-export const isUnbilled = sql`(invoiceId is null or exists (select 1 from project where project.id = invoiceId and project.status = ${ProjectStatus.Canceled}))`
+export const isUnbilled = sql`(invoiceId is null or exists (select 1 from project where project.id = invoiceId and project.status = ${Canceled}))`
 
 /**
  * An invoice no longer bills some of its entries. Where another one holds them, too, that one does; else they can be billed again, unless
@@ -50,7 +52,7 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
   documents.moved.push(({ id, typeId, status }, former) => {
     if (typeId !== ProjectType.Invoice) return
     if (isResumed(status, former)) holdAgain(db, id, table)
-    if (status === ProjectStatus.Deleted || status === ProjectStatus.Canceled) release(db, id, table, { keeps: status === ProjectStatus.Canceled })
+    if (status === Deleted || status === Canceled) release(db, id, table, { keeps: status === Canceled })
   })
 }
 
