@@ -111,10 +111,11 @@ export function bids(house: House) {
     const isVisit = !!requests && request.status === Draft
     if (isVisit) keepRecipients(request.id, requests)
     const client = isVisit && clientId ? calledBack(ask, request, clientId) : undefined
-    if ((autoBid || wishOf(request.id)?.autoBid) && request.status === Draft && !(isVisit && requests.length)) addLocal(request, client)
+    const asksLocal = (autoBid || wishOf(request.id)?.autoBid) && request.status === Draft && !(isVisit && requests.length)
+    if (asksLocal) addLocal(request, client)
 
     const waiting = recipients(request.id).filter(({ notifiedOn }) => !notifiedOn)
-    if (!recipients(request.id).length) throw new Refusal(400, 'noRecipients')
+    if (!recipients(request.id).length) throw new Refusal(400, asksLocal ? 'noLocalBusiness' : 'noRecipients')
     // Before the first mail goes out.
     const closed = waiting.find(({ email }) => email && refusesMails(db, ask.caller.workspace, email))
     if (closed) throw new Refusal(400, 'refusesMails', closed.email!)
