@@ -192,8 +192,8 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   expect((await get(`project/${invoice}`)).estimatedCost).toBe(164.17)
   expect((await get(`worklog?workLogId=${log.id}`)).items[0]).toMatchObject({ invoiceId: invoice, status: ProjectStatus.Draft })
 
-  const { projectId: again } = await post('invoicemaker', wish)
-  expect(await linesOf(again)).toEqual([])
+  expect((await ann.ask('POST invoicemaker', wish)).status).toBe(400)
+  const { id: again } = await post('project', { typeId: ProjectType.Invoice })
   await ann.ask(`DELETE project/${invoice}`)
   const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
   expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
