@@ -69,6 +69,7 @@ test('merging gives everything to the other client, and what was one becomes the
   }
   db.run(sql`create table thing (workspace integer, data text)`)
   db.run(sql`insert into thing values (1, '{"clientId":1}'), (2, '{"clientId":1}')`)
+  db.run(sql`insert into schedule (share, workspace, user, client) values ('link', 1, 1, 1)`)
   const { data: income } = await ask('POST income', { amount: 20, validated: true, clientId: 1 })
   const merge = (clientId: number, clientDestId: number, by = ask) => by('POST mergeclient', { clientId, clientDestId, keepAsContact: true })
   const refused = [await merge(1, 1), await merge(1, 3), await merge(1, 99), await merge(1, 2, (await person('other@example.com')).ask)]
@@ -79,6 +80,7 @@ test('merging gives everything to the other client, and what was one becomes the
   expect([await names('parentClientId=2&typeId=1', 'all'), await names('parentClientId=2', 'all')]).toEqual([['A. Roy', 'Son'], ['Cottage']])
   expect(db.all(sql`select data ->> 'clientId' as client from thing`)).toEqual([{ client: 2 }, { client: 1 }])
   expect((await ask(`GET income/${income.id}`)).data.clientName).toBe('Ann Roy')
+  expect(db.get(sql`select client from schedule`)).toEqual({ client: 2 })
 })
 
 test('a member sees clients as their right allows', async () => {

@@ -59,7 +59,8 @@ export function clientStore(frame: Frame) {
     const inData = (field: string) => (to: number) => sql`data = json_set(data, ${`$.${field}`}, ${to})`
     return [
       { table: identifier('client'), client: sql`parentClientId`, naming: inData('parentClientId') },
-      { table: identifier('payment'), client: sql`client`, naming: (to: number) => sql`client = ${to}` },
+      // Links to book an appointment, too: what is booked later belongs to the other client.
+      ...['payment', 'schedule'].map((name) => ({ table: identifier(name), client: sql`client`, naming: (to: number) => sql`client = ${to}` })),
       // A column is found by an index, without opening all that a business has.
       ...tables.map(({ name, hasColumn }) => ({
         table: identifier(name), client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)`, naming: inData('clientId'),
