@@ -14,5 +14,5 @@ export function scheduleEvent({ id, clientId, propertyId }: Project, more: Agend
 }
 /** The same for work to do: it falls to whoever does that. */
 export const scheduleWork = (project: Project, options?: EntryOptions) => scheduleEvent(project, {
-  title: res('TS.WORKORDER'), startDate: project.issueDate, assignee: project.assignee, assigneeGroupId: project.assigneeGroupId,
+  title: res('TS.WORKORDER'), assignee: project.assignee, assigneeGroupId: project.assigneeGroupId,
 }, options)
