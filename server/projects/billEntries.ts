@@ -55,7 +55,8 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
   }
 
   const piece = (customName: string, customPrice: number): ShoppingItem => ({ customName, customQuantity: 1, customPrice })
-  const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toAmount(toCents(customPrice! * customQuantity!))
+  /** One without an amount adds nothing to the others. */
+  const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toAmount(toCents((customPrice || 0) * customQuantity!))
   function merged(lines: ShoppingItem[], name?: string | null) {
     if (!name || !lines.length) return lines
     const sum = roundMoney(lines.reduce((before, line) => before + amountOf(line), 0))
@@ -76,7 +77,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h' }
   })
   const expenses = taken<Expense>('expense', wish.includeExpenses, wish.selectedExpenseIds).map((expense) => ({
-    ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' ? -expense.value! : expense.value!),
+    ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' && expense.value ? -expense.value : expense.value!),
     description: expense.description, entries: expense.entries,
   }))
   const mileages = taken<Mileage>('mileage', wish.includeMileages, wish.selectedMileageIds).map((mileage): ShoppingItem => ({

@@ -170,6 +170,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const running = await post('worklog', { startDate: '2026-03-06T18:00:00Z' })
   const expense = await post('expense', { name: 'Boards', value: 21.1, validated: true, date: '2026-03-05', projectId })
   const back = await post('expense', { name: 'Returned', value: 1.1, validated: true, date: '2026-03-06', paymentType: 'creditnote' })
+  const blank = await post('expense', { name: 'No amount yet', validated: true })
   const drive = await post('mileage', { name: 'To the site', date: '2026-03-05', distance: 12.5, distanceUnit: 'km', rate: 0.6, projectId: job })
   await post('income', { amount: 50, validated: true, projectId })
   expect(await get(`projectreport/${projectId}`)).toMatchObject({
@@ -179,7 +180,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const wish = {
     excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [short.id, log.id, running.id],
     includeMileages: true, selectedMileageIds: [drive.id],
-    includeExpenses: true, selectedExpenseIds: [expense.id, back.id], singleEntryExpensesName: 'Material',
+    includeExpenses: true, selectedExpenseIds: [expense.id, back.id, blank.id], singleEntryExpensesName: 'Material',
   }
   const linesOf = async (id: number) => (await get(`shoppingitem?projectId=${id}`)).items.map(
     ({ name, customQuantity, customPrice }: Record<string, number>) => [name, Number(customQuantity.toFixed(2)), customPrice])
