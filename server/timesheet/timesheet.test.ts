@@ -48,4 +48,10 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   employ(helper, owner)
   await owner.ask(`PUT worklog/${day.id}?modified=rate`, { rate: 60 })
   expect((await helper.ask(`GET worklog?workLogId=${day.id}`)).data.items[0].rate).toBeUndefined()
+
+  const mine = async () => (await owner.ask(`GET worklog?impersonateUserId=${owner.info.userId}`)).data.items.map(({ id }: { id: number }) => id)
+  expect(await mine()).not.toContain(own.id)
+  const { data: team } = await owner.ask('GET team')
+  await owner.ask(`DELETE team/${team.find(({ userId }: { userId: string }) => userId === String(helper.info.userId)).id}`)
+  expect(await mine()).toContain(own.id)
 })
