@@ -3,9 +3,11 @@ import { addChoice, categoryChanged } from './choices'
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
 
-test.each([[['3', 'abc', '7b'], '8'], [[], '1']])('a choice beside %j gets the id %s', (ids, id) => {
+test.each([
+  [['3', 'abc', '7b'], '', '8'], [[], '', '1'], [['1', 'oak'], 'oak', '2'], [['1'], ' oak ', 'oak'],
+])('a choice beside %j that wishes for "%s" gets the id %s', (ids, wished, id) => {
   const element: FormElement = { __type: ElementType.SingleChoice, choices: ids.map((id) => ({ id, label: id })) }
-  addChoice(element, 'Cedar')
+  addChoice(element, 'Cedar', wished)
   expect(element.choices!.at(-1)).toMatchObject({ id, label: 'Cedar' })
 })
 

@@ -1,12 +1,18 @@
 import { ElementType } from './elementType'
-import type { FormElement } from './formElement'
+import type { Choice, FormElement } from './formElement'
 import { buildNumericUnitCategories } from './numericUnits'
 
-/** Adds an answer to choose. Without an id it gets the next number. */
+/** The id that the author wishes for an answer; the next number when there is none, or another answer has it. */
+export function choiceId(others: Choice[], wished?: string) {
+  const id = wished?.trim()
+  if (id && !others.some((other) => other.id === id)) return id
+  return String(Math.max(0, ...others.map((other) => parseInt(other.id) || 0)) + 1)
+}
+
+/** Adds an answer to choose. */
 export function addChoice(element: FormElement, label: string, id?: string) {
   const choices = element.choices ??= []
-  const highest = Math.max(0, ...choices.map((choice) => parseInt(choice.id) || 0))
-  choices.push({ __type: ElementType.Choice, id: id?.trim() || String(highest + 1), label })
+  choices.push({ __type: ElementType.Choice, id: choiceId(choices, id), label })
 }
 
 export function removeChoice(element: FormElement, id: string) {
