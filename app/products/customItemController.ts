@@ -32,7 +32,6 @@ const documents = [['QV.CREATEINVOICE', 'new-invoice'], ['QV.CREATEESTIMATE', 'n
 export function customItemController() {
   const address = addressParams()
   const { customItemId: id, productId, attributeGroupId, projectId, name = '', returnUrl, autoSelect } = address
-  const profile = getUserProfile()
 
   const once = createOnce()
   const saved = savedRecord<CustomItem & { id?: number }>({
@@ -153,7 +152,7 @@ export function customItemController() {
     if (!wasChanged) forgetChanges()
   })
 
-  const isReadOnly = () => !isSignedIn() || !isEditable(profile.items)
+  const isReadOnly = () => !isSignedIn() || !isEditable(getUserProfile().items)
 
   return reactive({
     view, item, line: line.view, sums: line.sums, isReadOnly, changeItemUnitForOneItem, changeTypeId, remove, chooseIndustries,
@@ -161,8 +160,8 @@ export function customItemController() {
     save: () => validateLogin(save),
     canSave: () => !!item.label?.trim() && !isReadOnly(),
     canDelete: () => !!item.owned && !attributeGroupId,
-    hasDescription: !!profile.allowItemDescription,
-    hasUnits: !!profile.allowItemUnits,
+    hasDescription: () => !!getUserProfile().allowItemDescription,
+    hasUnits: () => !!getUserProfile().allowItemUnits,
     units: unitOptions('U.PU'),
     defaultUnits: computed(() => unitOptions('U.PU', categoryOf(item.itemUnitDuo))),
     lineUnits: computed(() => unitOptions('U.EACH', categoryOf(line.view.unit) ?? categoryOf(item.itemUnitDuo) ?? undefined)),
