@@ -106,7 +106,9 @@ export function makeDocument(house: House, ask: MemberAsk, sent: Project, source
   const isBid = typeId === ProjectType.BidResponse
   const items = isUnpriced && isWork(typeId) ? withStoredPrices(sent.items, documents.lines.of(source!.project.id)) : sent.items
   // The hours, expenses and mileages that a line bills stay with the document that was copied.
-  addLines(house, ask, made.id, items?.map(({ entries, ...line }) => ({ ...line, ...isBid && { customQuantity: line.customQuantity ?? 1 } })))
+  addLines(house, ask, made.id, items?.map(({ entries, ...line }) => ({
+    ...line, ...isBid && { customQuantity: line.customQuantity ?? 1 },
+  })))
   documents.lines.count(made.id, made)
 
   if (source) {
