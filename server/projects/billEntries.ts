@@ -10,7 +10,7 @@ import type { WorkLog } from '../../model/timesheet'
 import type { Expense } from '../../model/transactions'
 import { timeZoneOf } from '../auth/user'
 import { laborRate } from '../business/laborRate'
-import { identifier, sql } from '../core/database'
+import { allOf, identifier, sql } from '../core/database'
 import type { House } from '../core/house'
 import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
@@ -28,8 +28,10 @@ export const entriesWish = v.object({
   includeMileages: flag, selectedMileageIds: ids, singleEntryMileagesName: name,
 })
 type Wish = v.InferOutput<typeof entriesWish>
-export const isAnyEntryChosen = (wish: Wish) => !!(wish.includeWorkLogs && wish.selectedWorkLogIds?.length)
-  || !!(wish.includeExpenses && wish.selectedExpenseIds?.length) || !!(wish.includeMileages && wish.selectedMileageIds?.length)
+export const chosenEntries = (wish: Wish) => ({
+  worklog: (wish.includeWorkLogs && wish.selectedWorkLogIds) || [], expense: (wish.includeExpenses && wish.selectedExpenseIds) || [],
+  mileage: (wish.includeMileages && wish.selectedMileageIds) || [],
+})
 
 const rights = { worklog: 'timesheet', expense: 'expenses', mileage: 'mileages' } as const
 const counted = {
@@ -41,14 +43,14 @@ const counted = {
 export function billEntries({ db, items }: House, ask: MemberAsk, invoice: number, wish: Wish): ShoppingItem[] {
   const { caller, language } = ask
   const timeZone = timeZoneOf(db, caller.user)
+  const chosen = chosenEntries(wish)
   const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
 
-  function taken<Entry>(table: keyof typeof rights, isIncluded: unknown, chosen: Wish['selectedWorkLogIds']) {
-    if (!isIncluded || !chosen?.length) return []
+  function taken<Entry>(table: keyof typeof rights) {
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
-      where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen})) and ${where} and ${wish.excludeInvoiced ? isUnbilled : sql`1`}
-      order by ${order}`)
+      where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen[table]})) and ${where}
+      and ${allOf(wish.excludeInvoiced && isUnbilled)} order by ${order}`)
     db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
       where id in (select value from json_each(${rows.map(({ id }) => id)}))`)
     return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
@@ -63,7 +65,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     return [{ ...piece(name, sum), entries: lines.flatMap(({ entries }) => entries ?? []) }]
   }
 
-  const logs = taken<WorkLog>('worklog', wish.includeWorkLogs, wish.selectedWorkLogIds)
+  const logs = taken<WorkLog>('worklog')
   const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
   const hours = logs.map((log): ShoppingItem => {
     const rate = log.serviceRate ?? wish.hourlyRate ?? laborRate(db, caller.workspace)
@@ -76,11 +78,11 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h' }
   })
-  const expenses = taken<Expense>('expense', wish.includeExpenses, wish.selectedExpenseIds).map((expense) => ({
+  const expenses = taken<Expense>('expense').map((expense) => ({
     ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' && expense.value ? -expense.value : expense.value!),
     description: expense.description, entries: expense.entries,
   }))
-  const mileages = taken<Mileage>('mileage', wish.includeMileages, wish.selectedMileageIds).map((mileage): ShoppingItem => ({
+  const mileages = taken<Mileage>('mileage').map((mileage): ShoppingItem => ({
     customName: mileage.name || dayOf(mileage.date), description: mileage.description, customPrice: mileage.rate ?? 0,
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
