@@ -6,6 +6,7 @@ import type { Income, Payment } from '../../model/documents/payment'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { money } from '../controls/display/money'
+import { helpBubbleRegistry } from '../controls/page/helpBubbles'
 import { authPersistence } from '../core/device/authPersistence'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
@@ -75,6 +76,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
     // A load works out the charge for the next payment due, not for what was typed.
     if (isOpened) return updateAmounts()
     isOpened = true
+    // The bubble above offers what the business has, on a device that doesn't know yet.
+    if (project().tax?.creditCardPaymentConnected) helpBubbleRegistry.ccPaymentEnabled()
     const { tab, paymentType } = addressParams()
     changeQuery('tab', null, false)
     changeQuery('paymentType', null, false)
