@@ -54,11 +54,15 @@ export function formerInvoicesOf(db: Database, invoice: number) {
   return [...new Set([...overWork, ...withEntriesOf(db, invoice, isOff)])]
 }
 
-/** Whether an invoice billed jobs, hours, expenses or mileages that another one doesn't. */
+/**
+ * Whether an invoice billed jobs that another one doesn't; where it billed hours, expenses and mileages alone, whether some of these. What
+ * was paid for them beside a job goes with the job: there it shows that too much was paid, when nobody bills them again.
+ */
 export const heldMore = (db: Database, former: number, invoice: number) => !!db.get(sql`
   select 1 from event where project = ${former} and eventType = ${JobSource} and value not in (
     select value from event where project = ${invoice} and eventType = ${JobSource})
-  union all select 1 from (${entriesOf(sql`${former}`)} except ${entriesOf(sql`${invoice}`)})`)
+  union all select 1 from (${entriesOf(sql`${former}`)} except ${entriesOf(sql`${invoice}`)})
+    where not exists (select 1 from event where project = ${former} and eventType in (${JobSource}, ${EstimateSource}))`)
 
 /** Both would ask for the money. What two invoices billed on purpose, before one of them was canceled, stays with both. */
 export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }: Project & { id: number }) {
