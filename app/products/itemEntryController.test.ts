@@ -54,6 +54,22 @@ test('Enter takes the item of that very name or the row that the arrows have rea
   }
 })
 
+test('what is worded anew stays the same item, an emptied name begins another one', async () => {
+  async function itemsOf({ view, type }: ReturnType<typeof entry>, texts: string[]) {
+    const items = []
+    for (const text of texts) {
+      await type(text)
+      items.push(view.entry.product?.value?.productMappingId)
+    }
+    return items
+  }
+  const line = entry({}, { known: { name: 'Board', product: catalogue[0] } })
+  expect(await itemsOf(line, ['Plank', 'Board, cedar', 'Board, sawn', '', 'Plank'])).toEqual([7, 8, 7, undefined, undefined])
+  const added = entry()
+  added.view.choose(catalogue[0])
+  expect(await itemsOf(added, ['Board, sawn', 'Nails', 'Board, sawn'])).toEqual([7, undefined, undefined])
+})
+
 test('an answer that comes when the user has gone on changes nothing', async () => {
   const { view, type } = entry()
   await type('cedar')

@@ -71,6 +71,10 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   const isSelectionOnly = !!options.hideQuantity && !!options.hidePrice
   const steps: Step[] = ['item', ...options.hideQuantity ? [] : ['quantity' as const], ...options.hidePrice ? [] : ['price' as const]]
 
+  /** What is worded anew stays the item that it was, priced by the piece: "Board, planed". An emptied name begins another one. */
+  let kept = isSelectionOnly ? undefined : known?.product
+  const isOther = (name: string) => !name || (!known && !name.includes(kept?.label ?? ''))
+
   const found = shallowRef<ProductItem[] | null>(null)
   /** The row that Enter takes: one that the arrows have reached, or that has the very name that was typed. */
   const highlighted = ref(-1)
@@ -98,7 +102,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
       if (!isNewest() || !isListOpen.value || entry.name !== name) return
       found.value = items
       highlighted.value = items.findIndex(({ label }) => label === name)
-      entry.product = items[highlighted.value]
+      entry.product = items[highlighted.value] ?? kept
     }
     if (text) search.run(load)
     else search.runNow(load)
@@ -110,7 +114,8 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   }
 
   function typeName(text: string) {
-    Object.assign(entry, { name: text, product: undefined })
+    if (isOther(text)) kept = undefined
+    Object.assign(entry, { name: text, product: kept })
     shoppingList.lastProductTypedInSearch = text
     isModified.value = true
     if (text.trim() || isSelectionOnly) searchItems()
@@ -166,6 +171,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   function choose(item: ProductItem) {
     analyticsService.sendEvent('item-click', item.label)
     if (isForm(item)) return openForm(item)
+    if (!isSelectionOnly) kept = item
     const { estimatedUnitPrice, defaultUnitCategory, defaultUnit } = item.value ?? {}
     Object.assign(entry, {
       product: item, name: item.label, description: item.description && item.description !== item.label ? item.description : '',
