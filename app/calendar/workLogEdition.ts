@@ -37,7 +37,7 @@ export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown
 }
 
 /** Opens stored hours in the popup; `done` runs after they were saved or deleted. */
-export function workLogEdition(log: WorkLog, done?: () => void, options?: Options) {
+function workLogEdition(log: WorkLog, options?: Options, done?: () => void) {
   const change = (request: (edited: WorkLog) => Promise<unknown>) => async (edited: WorkLog) => {
     if (!edited.id) return
     await underWait(() => request(edited)).catch(handleError)
@@ -52,7 +52,7 @@ export function workLogEdition(log: WorkLog, done?: () => void, options?: Option
 
 /** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
 export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, options?: Options) {
-  if (!pauseResume) return workLogEdition(item, undefined, options)
+  if (!pauseResume) return workLogEdition(item, options)
   const log = deepClone(item)
   if (isPaused(log)) resume(log)
   else pause(log)
@@ -67,5 +67,5 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, o
 /** The timer that the attention list names. */
 export async function workLogEditionOnId(workLogId: number | string) {
   const logs = await underWait(() => timesheetService.getWorkLog({ workLogId })).catch(() => [])
-  if (logs.length === 1) workLogEdition(logs[0], () => broadcast('refresh'))
+  if (logs.length === 1) workLogEdition(logs[0], {}, () => broadcast('refresh'))
 }

@@ -52,17 +52,17 @@ export function clientStore(frame: Frame) {
 
   /** Where the id of a client may stand: contacts and properties name it, and whatever a room keeps. */
   function references() {
-    const tables = db.all<{ name: string, hasColumn: 0 | 1 }>(sql`
+    const tablesWith = (column: 'client' | 'data') => db.all<{ name: string, hasColumn: 0 | 1 }>(sql`
       select name, exists (select 1 from pragma_table_xinfo(entry.name) where name = 'clientId') as hasColumn
       from sqlite_master as entry where type = 'table' and name <> 'client'
-      and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', 'data'))`)
+      and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', ${column}))`)
     const inData = (field: string) => (to: number) => sql`data = json_set(data, ${`$.${field}`}, ${to})`
     return [
       { table: identifier('client'), client: sql`parentClientId`, naming: inData('parentClientId') },
-      // Links to book an appointment, too: what is booked later belongs to the other client.
-      ...['payment', 'schedule'].map((name) => ({ table: identifier(name), client: sql`client`, naming: (to: number) => sql`client = ${to}` })),
+      ...tablesWith('client').map(({ name }) =>
+        ({ table: identifier(name), client: sql`client`, naming: (to: number) => sql`client = ${to}` })),
       // A column is found by an index, without opening all that a business has.
-      ...tables.map(({ name, hasColumn }) => ({
+      ...tablesWith('data').map(({ name, hasColumn }) => ({
         table: identifier(name), client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)`, naming: inData('clientId'),
       })),
     ]
