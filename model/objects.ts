@@ -38,6 +38,9 @@ const unlessEmpty = (change: unknown) => (isRecord(change) && Object.keys(change
 /** The fields in which a record differs from what it was: a save that names them leaves the rest to others. */
 export const changedFields = <T extends object>(before: T, after: T) =>
   (Object.keys(after) as (keyof T & string)[]).filter((field) => JSON.stringify(after[field]) !== JSON.stringify(before[field]))
+/** The same with their values. */
+export const changedPart = <T extends object>(before: T, after: T) =>
+  Object.fromEntries(changedFields(before, after).map((field) => [field, after[field]])) as Partial<T>
 
 /** A copy through JSON. It takes reactive records, which structuredClone refuses. */
 export const deepClone = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

@@ -1,5 +1,5 @@
 import type { NotificationSettings } from '../../model/notifications'
-import { changedFields } from '../../model/objects'
+import { changedPart } from '../../model/objects'
 import type { UserProfile } from '../../model/user'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
@@ -17,7 +17,7 @@ interface Whose { businessId?: Id, userId?: Id }
 /** Sends what changed, so that others' changes stay. The own rights may be among it. */
 const storing = <T extends Whose>(before: T, update: (record: T) => Promise<unknown>) => async (record: T) => {
   const { businessId, userId } = before
-  await update({ businessId, userId, ...Object.fromEntries(changedFields(before, record).map((field) => [field, record[field]])) } as T)
+  await update({ businessId, userId, ...changedPart(before, record) } as T)
   broadcast('reload-profile')
 }
 

@@ -1,5 +1,5 @@
 import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
-import { changedFields } from '../../model/objects'
+import { changedPart } from '../../model/objects'
 import { unitDuo } from '../../model/measures/units'
 import type { ProductItem } from '../../model/documents/productItem'
 import { analyticsService } from '../core/device/analytics'
@@ -40,7 +40,7 @@ export async function selectProduct({ title, item, answer, ...request }: Events[
   if (!chosen || !('name' in chosen)) return answer(chosen)
   const choice = choiceOf(chosen)
   if (!known) return answer(choice)
-  answer(Object.fromEntries(changedFields(choiceOf(known), choice).map((field) => [field, choice[field]])))
+  answer(changedPart(choiceOf(known), choice))
 }
 
 function choiceOf({ name, description, product, quantity = null, price, unit = null, tax }: Partial<ItemEntry>): ItemChoice {

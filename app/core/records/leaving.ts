@@ -25,6 +25,12 @@ export function askBeforeClosing(isChanged: () => boolean) {
   askBeforeReload(isChanged)
 }
 
+/** Whether a form holds something else than at first: askBeforeClosing(changeOf(() => edited)) */
+export function changeOf(read: () => unknown) {
+  const before = JSON.stringify(read())
+  return () => JSON.stringify(read()) !== before
+}
+
 /** For what a step back keeps, and a reload doesn't. */
 export const askBeforeReload = (isChanged: () => boolean) => onScopeDispose(holdPage(isChanged))
 
