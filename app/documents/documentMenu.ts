@@ -3,6 +3,7 @@ import type { FloatActionItem } from '../controls/buttons/FloatActionButton.vue'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { hasListener } from '../core/events'
 import { getUserProfile } from '../core/user/profile'
+import { canWriteTemplates } from './canWriteTemplates'
 
 // The menus of documents in short lines: entry(res('QV.COPY'), copy, isDisabled, isVisible)
 
@@ -16,4 +17,4 @@ export const action = (label: string, click: () => void, visible?: () => boolean
 
 /** A template of its lines, for who may change such documents and write templates. */
 export const canBuildTemplate = (section: 'estimates' | 'invoices' | 'jobs') =>
-  hasListener('show-template-builder') && isEditable(getUserProfile()[section]) && isEditable(getUserProfile().forms)
+  hasListener('show-template-builder') && isEditable(getUserProfile()[section]) && canWriteTemplates()
