@@ -38,7 +38,7 @@ const sections = [
   {
     kind: 'mileages', right: 'mileages', include: 'includeMileages', ids: 'selectedMileageIds', label: 'IMAKER.INCMILEAGES',
     mergedName: 'singleEntryMileagesName', usualName: 'IMAKER.SENTRYMILEAGES',
-    load: async (query: object) => (await mileageService.getMileages(query))?.all?.items,
+    load: async (query: object) => (await mileageService.getMileages(query))?.all?.items.filter(({ distance }) => distance),
   },
 ] as const satisfies readonly { include: keyof InvoiceMakerOptions, label: TextKey, [rest: string]: unknown }[]
 
