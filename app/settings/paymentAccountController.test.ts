@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { settingsService } from '../business/settingsService'
 import { taxService } from '../business/taxService'
 import { endPopup, popup } from '../core/dialogs/messages'
+import { http } from '../core/http/http'
 import { userService } from '../core/user/userService'
 import { paymentAccountController } from './paymentAccountController'
 
@@ -39,13 +40,14 @@ test('saving needs a maximum for cards and sends what changed alone, to all docu
 })
 
 test('an owner who is paid in another currency counts in it', async () => {
-  const setUser = vi.spyOn(userService, 'setUserSettings').mockResolvedValue({})
+  const put = vi.spyOn(http, 'put').mockResolvedValue({})
   const setSettings = vi.spyOn(settingsService, 'setSettings').mockImplementation(async (record) => record)
   const { view } = await open()
   view.business!.merchantCurrency = 'EUR'
   view.save()
   await settled()
-  expect([setUser.mock.lastCall, setSettings.mock.lastCall, userService.getCurrency().code]).toEqual([[{ currency: 'EUR' }], [{ merchantCurrency: 'EUR' }], 'EUR'])
+  expect([put.mock.lastCall, setSettings.mock.lastCall, userService.getCurrency().code])
+    .toEqual([['user', { currency: 'EUR' }], [{ merchantCurrency: 'EUR' }], 'EUR'])
 })
 
 test('what could not be loaded is no empty account, and a refused unlinking gives the link back', async () => {

@@ -2,7 +2,6 @@ import { reactive } from 'vue'
 import type { Tax } from '../../model/documents/tax'
 import { settingsService, type OwnBusiness } from '../business/settingsService'
 import { taxService } from '../business/taxService'
-import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { confirm, confirmDelete } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -55,9 +54,7 @@ export function paymentAccountController(back: () => void) {
 
   /** Whoever is paid in another currency counts in it everywhere. */
   async function followCurrency(currency: OwnBusiness['merchantCurrency']) {
-    if (!currency || currency === userService.getCurrency().code) return
-    await userService.setUserSettings({ currency })
-    authPersistence.setCurrency(currency)
+    if (currency && currency !== userService.getCurrency().code) await userService.setUserSettings({ currency })
   }
 
   async function save() {

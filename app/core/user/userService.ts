@@ -38,7 +38,12 @@ export const userService = {
   isUnitInMiles: () => userService.getUserDistanceUnit() === 'mi',
 
   getUserSettings: () => http.get<UserSettings>('user'),
-  /** Changes the fields that come along. */
-  setUserSettings: (settings: UserSettings) => http.put<UserSettings>('user', settings),
+  /** Changes the fields that come along. From then on this device counts in them, too. */
+  async setUserSettings(settings: UserSettings) {
+    const stored = await http.put<UserSettings>('user', settings)
+    if (settings.currency) authPersistence.setCurrency(settings.currency)
+    if (settings.unitSystem) authPersistence.setUnitSystem(settings.unitSystem)
+    return stored
+  },
   sendNewLanguage: (lang: UserSettings['lang']) => userService.setUserSettings({ lang }),
 }
