@@ -32,6 +32,7 @@ test.each([
   [1.5, 'time', 'h', 1, 'time', 'h', 1.5],
   [5.5, 'length', 'ft', 0, 'length', 'ft', 5.5],
   [5.5, 'length', 'ft', 8, null, null, 5.5],
+  [20, 'time', 'h', 1, 'length', 'ft', 20],
 ])('%s %s %s in pieces of %s', (quantity, category, unit, holds, defaultCategory, defaultUnit, pieces) => {
   expect(convertQuantityWithUnitToPerItem(quantity, category, unit, holds, defaultCategory, defaultUnit)).toBe(pieces)
 })

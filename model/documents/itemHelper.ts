@@ -35,7 +35,8 @@ type Quantity = number | null | undefined
 export function convertQuantityWithUnitToPerItem(
   quantity: Quantity, unitCategory: Text, unit: Text, unitQuantity: Quantity, defaultUnitCategory: Text, defaultUnit: Text,
 ) {
-  if (!quantity || !defaultUnitCategory || !unitCategory || !unitQuantity) return quantity
+  // Nobody turns feet into hours.
+  if (!quantity || !unitQuantity || !unitCategory || defaultUnitCategory !== unitCategory) return quantity
   // 2.1 / 0.3 is a little above 7.
   const pieces = roundTo(convertFromTo(quantity, defaultUnit, unit, defaultUnitCategory) / unitQuantity, 6)
   return unitQuantity === 1 ? pieces : Math.ceil(pieces)
