@@ -45,8 +45,7 @@ const { Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced, ToOrder, Ord
 const lists: [address: RegExp, list: string, standsAlone?: true][] = [
   [/^\/estimate(-preview)?\//, '/estimates'],
   [/^\/invoice(-preview)?\//, '/invoices'],
-  [/^\/job(-preview)?\//, '/jobs'],
-  [/^\/material-list\//, '/projects'],
+  [/^\/(job(-preview)?|material-list)\//, '/jobs'],
   [/^\/project\//, '/projects', true],
   [/^\/lead(-preview)?\//, '/leads', true],
   [/^\/request\//, '/requests'],
