@@ -124,7 +124,10 @@ export function bids(house: House) {
     const issueDate = request.issueDate ?? new Date().toISOString()
     const { limitDays } = wishOf(request.id) ?? {}
     if (typeof limitDays === 'number') {
-      const closesOn = laterDay(dayIn(issueDate, timeZoneOf(db, request.userId)), limitDays)
+      const timeZone = timeZoneOf(db, request.userId)
+      const closesOn = laterDay(dayIn(issueDate, timeZone), limitDays)
+      // A request may have waited for long before it is sent: nobody could answer it.
+      if (closesOn < dayIn(new Date(), timeZone)) throw new Refusal(400, 'limitOver')
       db.run(sql`update bidrequest set closesOn = ${closesOn} where project = ${request.id}`)
     }
     const sent = documents.put(request.id, { status: BidRequested, issueDate })
