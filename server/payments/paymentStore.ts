@@ -171,6 +171,8 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     }
   }
 
+  /** What both parts of a payment have in common. */
+  const kept = sql`workspace, user, project, type, paidOn, approved, code, name, description, validated, account, category, client`
   /**
    * Who deletes an invoice on which something was paid, and makes it anew, finds the money there. Where its jobs are billed one by one
    * now, the first leaves what it doesn't ask for to the others, if need be a part of a payment.
@@ -185,8 +187,7 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
         const stays = Math.min(Math.max(charged - fee - tip, 0), left)
         left -= stays
         if (stays && stays === charged - fee - tip) continue
-        if (stays) db.run(sql`insert into payment (workspace, user, project, type, charged, fee, tip, paidOn, approved, code, name, description, validated, account, category, client)
-          select workspace, user, project, type, ${stays}, 0, 0, paidOn, approved, code, name, description, validated, account, category, client from payment where id = ${id}`)
+        if (stays) db.run(sql`insert into payment (charged, fee, tip, ${kept}) select ${stays}, 0, 0, ${kept} from payment where id = ${id}`)
         db.run(sql`update payment set project = ${invoice}, charged = charged - ${stays} where id = ${id}`)
       }
       settle(former)
