@@ -34,8 +34,11 @@ test('what another writer stored is seen by fresh reads alone, and what this pag
   localStorage.setItem('ls.UserName', '"Ann"')
   localStorage.setItem('ls.GodMode', '1')
   expect([authPersistence.getUserName(), authPersistence.getGodMode()]).toEqual([null, '1'])
+  const isGod = computed(() => !!authPersistence.getGodMode())
+  expect(isGod.value).toBe(true)
   authPersistence.setUserName('Zoé')
-  expect(shown.value).toBe('Zoé')
+  authPersistence.setGodMode(false)
+  expect([shown.value, isGod.value]).toEqual(['Zoé', false])
 })
 
 test('a full storage gives up what lists remember; when that is not enough for a sign-in, it is said', () => {

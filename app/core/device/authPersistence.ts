@@ -172,7 +172,10 @@ export const authPersistence = {
   getRatingShownDate: () => (getValue('RatingShownDate') ? toDate(getValue('RatingShownDate')) : null),
 
   setGodMode: (on: boolean) => setValue('GodMode', on && 1),
-  getGodMode: () => readFresh('GodMode'),
+  getGodMode() {
+    getValue('GodMode') // the app bar redraws when this page sets it
+    return readFresh('GodMode')
+  },
   getNotificationToken: () => readFresh('NotificationToken') as string | null,
   getQuickBooksCode: () => readFresh('QuickBooks-code'),
   getQuickBooksState: () => readFresh('QuickBooks-state'),
