@@ -1,3 +1,4 @@
+import { hideToast, toast } from '../core/dialogs/toasts'
 import { on } from '../core/events'
 import { backHome, navigateTo } from '../core/navigation/navigation'
 import { router } from '../core/navigation/router'
@@ -9,6 +10,8 @@ export function notFoundController() {
   const retry = () => navigateTo(String(url ?? '/'), {})
 
   useScreen({ title: 'NOTFOUND.TITLE', back: backHome })
+  // An answer came: what this page says is true.
+  if (toast.lostConnection) hideToast()
   console.error(`Unable to load url: ${url}`)
   if (url) on('refresh', retry)
   return { url, isBanned: banned === 'true', isForbidden: forbidden === 'true', retry }
