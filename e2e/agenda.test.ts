@@ -49,6 +49,15 @@ test('an appointment made on the page of a client stands in day, week and list, 
   expect((await ask('GET', `agenda?clientId=${id}`)).items).toHaveLength(2)
 })
 
+test('a link from outside shows an appointment in its own week', async () => {
+  const email = await newAccount()
+  const startDate = new Date(new Date().setHours(10, 0, 0, 0) + 12 * 86_400_000).toISOString()
+  const { id } = await (await asker(email))('POST', 'agenda', { title: 'Spring clean', startDate, durationSec: 3600 })
+  const page = await openIn(await member(undefined, { email }), `/?agendaId=${id}&agendaDate=${startDate}`)
+  await page.getByRole('dialog', { name: 'Event' }).getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('main').getByRole('button', { name: /Spring clean/ }).waitFor()
+})
+
 test('a timer runs from clock-in over a pause and past midnight to clock-out, and is corrected by hand', async () => {
   const email = await newAccount()
   const ask = await asker(email)

@@ -47,7 +47,7 @@ const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTota
  *   const base = calendarBase({ views, viewKey: 'AgendaView', load: agendaService.getAgenda })
  */
 export function calendarBase({ views, viewKey, load, loadTotals = load, team, title }: CalendarScreen) {
-  const selectedDate = window.testAuto?.selectedDate ?? new Date()
+  const selectedDate = window.testAuto?.selectedDate ?? new Date(shell.openAgendaDate ?? Date.now())
   const week = getWeek(selectedDate)
   const impersonate = remembered<string>(hereAlone('Impersonate'), ':')
   const currentView = remembered<ViewId>(viewKey, views.some(([id]) => id === 'daily') ? 'daily' : views[0][0], views.map(([id]) => id))
