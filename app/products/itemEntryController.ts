@@ -229,7 +229,7 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
     sums, unitLabel,
     hasProviders: !selector,
     allowsUnits: !!profile.allowItemUnits && !options.hideQuantity,
-    allowsTax: !!profile.allowItemCustomTax && !!options.allowTax && !isSelectionOnly,
+    allowsTax: !!profile.allowItemCustomTax && !!options.allowTax && !options.hidePrice,
     hasDescription: isSignedIn() && !isSelectionOnly && !!profile.allowItemDescription && !options.hideDescription,
     typeName, clearName, searchItems, toggleList, openTemplates, goTo, next, previous, choose, take, finish, changeTax,
     moveHighlight(by: number) {
