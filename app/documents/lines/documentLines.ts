@@ -199,7 +199,8 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
     if (!project) return
     if (!selectedGroup.value?.elementId && !selectedGroup.value?.name) {
       const last = lastElement(project.design)
-      if (last?.id) selectedGroup.value = { elementId: last.id, name: getElementName(last) }
+      // Where all sections are gone the line stands outside, as those do that they have left behind.
+      if (last?.id && last !== project.design) selectedGroup.value = { elementId: last.id, name: getElementName(last) }
     }
     analyticsService.sendEvent(item ? 'edit-item' : 'add-item')
     const choice = await question('select-product', {
