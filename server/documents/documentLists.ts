@@ -162,9 +162,11 @@ export function entriesOf({ db, uploads }: House, projects: StoredDocument[], as
       client.data ->> 'name' as clientName, parent.name as parentProjectName,
       place.data ->> 'addressLine1' as addressLine1, place.data ->> 'city' as city, agenda.startDate as scheduledOn
     from json_each(${ids}) as wanted join project on project.id = wanted.value left join total on total.project = project.id
-    left join client on client.id = ifnull(project.clientId, project.data ->> 'frozenClientId') left join client as place on place.id = project.data ->> 'propertyId'
+    left join client on client.id = ifnull(project.clientId, project.data ->> 'frozenClientId')
+    left join client as place on place.id = project.data ->> 'propertyId'
     left join project as parent on parent.id = project.parentProjectId
-    left join agenda on agenda.id = project.data ->> 'agendaId' and agenda.status not in (${AgendaStatus.Canceled}, ${AgendaStatus.ToSchedule})`).map((row) => [row.id, row]))
+    left join agenda on agenda.id = project.data ->> 'agendaId'
+      and agenda.status not in (${AgendaStatus.Canceled}, ${AgendaStatus.ToSchedule})`).map((row) => [row.id, row]))
   const images = uploads.firstImages('project', ids)
   const names = userNames(db, projects.flatMap(({ userId, assignee }) => [userId, Number(assignee)]))
   const teams = teamsNamed(db, projects.map(({ assigneeGroupId }) => assigneeGroupId))
