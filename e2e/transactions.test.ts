@@ -78,7 +78,7 @@ test('a linked bank brings its transactions once, and each is confirmed by a tap
   await page.getByText('Sync Transactions').nth(1).waitFor()
   await page.goto('/transactions')
   const fuel = page.getByRole('button', { name: 'Validated, Mill Lane Fuel' })
-  await fuel.first().click()
+  await Promise.all([page.waitForResponse((answer) => answer.request().method() === 'PUT'), fuel.first().click()])
   await page.reload()
   await fuel.first().waitFor()
   expect(await fuel.evaluateAll((ticks) => ticks.map((tick) => tick.ariaPressed).sort().slice(-2))).toEqual(['false', 'true'])
