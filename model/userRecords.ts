@@ -10,7 +10,7 @@ export const userProfile = record({
   dashboard: right, photos: right, clients: right, estimates: right, invoices: right, items: right, agenda: right, jobs: right,
   projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
   forms: right, accounts: right, jobsPrices: right,
-  canInvite: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
+  canInvite: flag, canEditTax: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
   backgroundGPSFreqSec: optionalNumber, backgroundGPSKeepOnHighFreq: flag,
   defaultAppointmentDurationSec: optionalNumber, defaultAppointmentInBetweenTimeSec: optionalNumber,
   defaultInvoiceDueTerm: optionalNumber,

@@ -14,8 +14,8 @@ const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true 
 
 /** What follows from the role or tells about the business is nobody's to change. */
 const computed = [
-  'canInvite', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'jobsPrices', 'createdOn', 'userId', 'workspace',
-  'businessId', 'businessIds', 'businessName', 'businessAddressLine1', 'businessCity',
+  'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'jobsPrices', 'createdOn',
+  'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessAddressLine1', 'businessCity',
 ]
 const chosen = Object.keys(userProfile.entries).filter((field) => !computed.includes(field))
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']

@@ -33,7 +33,7 @@ export function withRights(role: TeamRole, stored: UserProfile): UserProfile {
   const profile = { dashboard: UserOnly, defaultAppointmentDurationSec: 3600, ...startRights(role), ...chosen }
   return {
     ...profile, jobsPrices: isVisible(profile.invoices) ? UserOnly : Hidden,
-    canInvite: isOwner || role === TeamRole.Admin, canEditWorklogRate: isOwner, canEditMileageRate: isOwner,
+    canInvite: isOwner || role === TeamRole.Admin, canEditTax: isOwner, canEditWorklogRate: isOwner, canEditMileageRate: isOwner,
     canEditBackgroundGPSFreqSec: true,
   }
 }
