@@ -96,7 +96,7 @@ test('items keep to who may see and change them', async () => {
 })
 
 test('a line is filled from its item, and the catalogue learns from lines', async () => {
-  const { ann, ids } = await street()
+  const { ann, ben, ids, employ } = await street()
   const { data: { id, items: [first] } } = await ann.ask('POST project', { items: [{ custom: 1, customProductMappingId: ids.board, customQuantity: 2 }] })
   expect(first).toMatchObject({ name: 'Cedar board, 8 ft', customPrice: 18.5, customQuantity: 2, inputQuantity: 16, unit: 'ft', itemUnitQuantity: 8 })
   const learn = 'autoAddItem=true&autoUpdateItem=true'
@@ -121,7 +121,11 @@ test('a line is filled from its item, and the catalogue learns from lines', asyn
 
   const quantities = (await ann.ask(`GET quantityhistory/${ids.board}?take=40`)).data.quantities.items
   expect(quantities.map(({ quantity }: { quantity: number }) => quantity).sort()).toEqual([16, 32, 9])
-  expect((await ann.ask(`GET pricehistory/${ids.board}`)).data.prices.items).toHaveLength(3)
+  // What a job earns isn't told by its items, either.
+  await ann.ask('POST project', { typeId: ProjectType.WorkJob, items: [{ customProductMappingId: ids.board, customPrice: 33 }] })
+  employ(ben, ann, { invoices: AccessRight.Hidden })
+  const prices = async ({ ask }: Somebody) => (await ask(`GET pricehistory/${ids.board}`)).data.prices.items.map(({ price }: { price: number }) => price).sort()
+  expect([await prices(ann), await prices(ben)]).toEqual([[18.5, 19, 21, 33], [18.5, 19, 21]])
 })
 
 test('nobody finds the picture of a private item by counting', async () => {
