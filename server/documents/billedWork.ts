@@ -19,7 +19,8 @@ const madeOf = (id: number, event: DocumentEvent) => sql`select project from eve
 
 const isEstimate = sql`typeId in (${ProjectType.Estimate}, ${ProjectType.BidResponse})`
 /** One that still bills its work. */
-export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
+export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null
+  and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
 
 /** The estimates that an invoice names, and the invoices that name an estimate, the oldest first. */
 export const estimatesOf = (db: Database, invoice: number) => found(db, invoice, sql`${isEstimate} and id in (${sourcesOf(invoice, EstimateSource)})`)
@@ -33,6 +34,7 @@ export const allInvoicesOf = (db: Database, estimate: number) =>
 /** The hours, expenses and mileages that an invoice bills. */
 export const entriesOf = (invoice: Sql) => sql`select held.value from shoppingitem as line, json_each(line.data, '$.entries') as held
   where line.project = ${invoice} and line.data ->> 'entries' is not null`
+
 /** The other invoices that bill some of them, too. */
 const withEntriesOf = (db: Database, invoice: number, where: Sql) => db.all<{ id: number }>(sql`
   select id from project where workspace = (select workspace from project as own where own.id = ${invoice}) and ${where} and id <> ${invoice}

@@ -63,11 +63,12 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
       })),
 
     incomes: () => named(db.all<Named & { id: number, date: string, name: string | null, description: string | null, type: string, charged: number, tip: number, fee: number, validated: 0 | 1 }>(sql`
-      select id, user, paidOn as date, name, description, type, charged, tip, fee, validated, projectId, clientId, account as accountId, category as categoryId
-        from ${paymentsWithClients} where approved and ${counts} and charged and ${seen('incomes')}
+      select id, user, paidOn as date, name, description, type, charged, tip, fee, validated, projectId, clientId,
+        account as accountId, category as categoryId from ${paymentsWithClients} where approved and ${counts} and charged and ${seen('incomes')}
         and ${within(period, { date: sql`paidOn`, account: sql`account`, on: paidFor })} order by paidOn, id`)
       .map(({ charged, tip, fee, type, validated, ...income }) => ({
-        status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged), tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...income,
+        status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged),
+        tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...income,
       }))),
 
     worklogs: () => {
