@@ -29,19 +29,33 @@ test('a key that is held starts nothing twice', async () => {
   expect(await page.getByText('Done.').innerText()).toBe('Done.')
 })
 
-test('the second click of a double click does not press what the first one has uncovered', async () => {
+test('the second click of a double click does not press what the first one has uncovered or opened', async () => {
   const page = await open('/controls.html?only=Dialogs')
+  const now = Date.now()
+  await page.clock.setFixedTime(now)
   const below = page.getByRole('button', { name: 'alert', exact: true })
   await below.click()
   const ok = page.getByRole('dialog').getByRole('button', { name: 'OK' })
   const [over, under] = [(await ok.boundingBox())!, (await below.boundingBox())!]
   await below.evaluate((button, way) => { Object.assign(button.style, { position: 'relative', zIndex: '1', translate: way }) },
     `${over.x - under.x}px ${over.y - under.y}px`)
-  const [left, top] = [over.x + 10, over.y + 10]
-  await page.mouse.click(left, top)
+  await page.mouse.move(over.x + 10, over.y + 10)
+  /** The first, second or third of some quick clicks. */
+  async function click(clickCount: number) {
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+  }
+  await click(1)
   await ok.waitFor({ state: 'detached' })
-  await page.mouse.click(left, top, { clickCount: 2 })
+  await click(2)
   expect(await ok.count()).toBe(0)
-  await page.mouse.click(left, top)
+  await click(1)
   await ok.waitFor()
+  await click(2)
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  expect(await ok.count()).toBe(1)
+  // Who goes on clicking has seen it.
+  await page.clock.setFixedTime(now + 400)
+  await click(3)
+  await ok.waitFor({ state: 'detached' })
 })
