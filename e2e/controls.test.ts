@@ -140,6 +140,7 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   expect(await after('12')).toEqual(['12', null, 0])
   for (const [keys, left] of [["5'-6\"", '5'], ['5 1/2', '5'], ['3x4', '3'], ['-20', ''], ['1250000', '125000']]) expect(await after(keys), keys).toEqual([left, 'true', 1])
   await page.getByRole('button', { name: 'Français' }).click()
+  await page.locator('html[lang=fr]').waitFor()
   expect(await after('1 250')).toEqual(['1 250', null, 0])
   expect(await price.inputValue()).toBe('1250.00')
   await page.getByText('"price": 1250,').waitFor()
