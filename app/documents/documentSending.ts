@@ -133,7 +133,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
     if (output === 'preview') analyticsService.sendEvent('pdf-preview')
     try {
       await sendingService.pdf(records.project!, output)
-      if (output === 'preview') return
+      if (output === 'preview' || editing.isReadOnly()) return
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     } catch (failure) {

@@ -39,8 +39,8 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
       await alert({ caption: res('QV.WARNING'), msg: res(check.isPayment ? 'SIGN.REQUIRED' : 'ESTIMATE.SIGNREQUIRED') })
       return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true), pays: check.isPayment }))
     }
-    // A client can't answer for the signature of the business.
-    if (shell.preview || project.isFrozen || !project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
+    // Clients and readers can't answer for the signature of the business.
+    if (shell.preview || editing.isReadOnly() || project.isFrozen || !project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
     return confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMSIGNMISS'), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
   }
 
