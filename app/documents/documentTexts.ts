@@ -40,7 +40,8 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
       return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true), pays: check.isPayment }))
     }
     // Clients and readers can't answer for the signature of the business.
-    if (shell.preview || editing.isReadOnly() || project.isFrozen || !project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
+    if (shell.preview || editing.isReadOnly() || project.isFrozen) return true
+    if (!project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
     return confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMSIGNMISS'), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
   }
 
