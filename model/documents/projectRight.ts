@@ -1,4 +1,4 @@
-import type { UserProfile } from '../user'
+import type { Section } from '../user'
 import { ProjectType } from './projectType'
 
 /** The section of the user's rights that a document of this type needs; help questions need none. */
@@ -7,4 +7,7 @@ export const projectSections = {
   [ProjectType.WorkJob]: 'jobs', [ProjectType.MaterialList]: 'jobs', [ProjectType.Project]: 'projects', [ProjectType.Form]: 'forms',
   [ProjectType.BidRequest]: 'requests', [ProjectType.HiddenBidRequest]: 'requests',
   [ProjectType.Lead]: 'rfps', [ProjectType.BidResponse]: 'rfps',
-} as const satisfies Partial<Record<ProjectType, keyof UserProfile>>
+} as const satisfies Partial<Record<ProjectType, Section>>
+
+export const sectionOf = (type?: ProjectType | null): Section | undefined =>
+  (projectSections as Partial<Record<ProjectType, Section>>)[type ?? ProjectType.Estimate]

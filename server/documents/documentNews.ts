@@ -1,7 +1,7 @@
 import { NotificationTopic } from '../../model/notifications'
 import type { Project } from '../../model/documents/project'
 import { getBaseUrls } from '../../model/documents/projectHelper'
-import { projectSections } from '../../model/documents/projectRight'
+import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { tellMembers, type Topic } from '../business/notifications'
@@ -55,7 +55,7 @@ export function tellOfDocument(
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
   const isAssignment = topic === NotificationTopic.JobAssigned
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
-    topic, workspace: workspaceOf(frame.db, sql`project`, id), section: projectSections[(typeId ?? Estimate) as keyof typeof projectSections],
+    topic, workspace: workspaceOf(frame.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
     // Jobs often have no name of their own.
     say: (language, client) => text(language, name || client || ''),
