@@ -72,17 +72,15 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
   const isLater = sql`id <> ${id} and data ->> 'createdOn' >= ${statusModifiedOn}`
   const total = (invoices: number[]) => db.get<{ sum: number }>(sql`
     select total(estimatedCostWithTax) as sum from total where project in (select value from json_each(${invoices}))`)!.sum
-  const [other] = [
-    // Parts of an estimate stand beside each other, as long as they don't ask for more than the whole, but for some cents.
-    ...estimatesOf(db, id).flatMap((estimate) => {
-      const later = invoicesOf(db, estimate, isLater)
-      return total([id, ...later]) > total([estimate]) + 1 ? later : []
-    }),
-    ...found(db, id, sql`${isInvoice} and id <> ${id} and id in (
-      select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
-      where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`),
-    ...withEntriesOf(db, id, sql`${isInvoice} and ${isLater}`),
-  ]
+  // Parts of an estimate stand beside each other, as long as they don't ask for more than the whole, but for some cents.
+  const overEstimates = estimatesOf(db, id).flatMap((estimate) => {
+    const later = invoicesOf(db, estimate, isLater)
+    return total([id, ...later]) > total([estimate]) + 1 ? later : []
+  })
+  const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
+    select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
+    where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`)
+  const [other] = [...overEstimates, ...overJobs, ...withEntriesOf(db, id, sql`${isInvoice} and ${isLater}`)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }
