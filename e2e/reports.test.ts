@@ -27,3 +27,16 @@ test('a report adds up its period, opens what stands behind a line, and goes to 
   await page.getByRole('tab', { name: 'Income', selected: true }).waitFor()
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
 })
+
+test('paper gets all lines of a long report, not those in sight', async () => {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  const date = new Date().toISOString()
+  await Promise.all(Array.from({ length: 300 }, (_, line) => ask('POST', 'expense', { name: `Boards ${line}`, value: 1, date, validated: true })))
+  const page = await openIn(await member(undefined, { email }), '/reports/expense')
+  await page.getByRole('row', { name: 'Total' }).getByText('$300.00').waitFor()
+  await page.evaluate(() => { addEventListener('afterprint', () => { document.title = `${document.querySelectorAll('[aria-rowindex]').length} lines` }) })
+  const paper = await page.pdf()
+  expect(await page.title()).toBe('300 lines')
+  expect(paper.toString('latin1').match(/\/Type \/Page\b/g)!.length).toBeGreaterThan(5)
+})

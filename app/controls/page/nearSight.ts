@@ -1,6 +1,6 @@
 import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 
-/** Up to here all rows stay, for searches in the page and for print. */
+/** Up to here all rows stay, for searches in the page. */
 const most = 250
 /** Rows are drawn when they come so near, in pixels. */
 const margin = 300
@@ -16,7 +16,7 @@ interface Rows {
 /**
  * Which rows of a long list are drawn, and how much room the others take above and below them. Each frame draws only a few, so that
  * nothing waits for them: const near = nearSight(useTemplateRef('rows'), { count: () => lines.length, first: 25 })
- * The element `rows` has the drawn ones as its only children.
+ * The element `rows` has the drawn ones as its only children. Paper gets them all.
  */
 export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, first, heights = [] }: Rows) {
   const sum = (from: number, to: number) => heights.slice(from, to).reduce((total, height) => total + height, 0)
@@ -65,6 +65,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     if (missing > step) ask()
   }
   function ask() { frame ||= requestAnimationFrame(draw) }
+  function drawAll() { near.value = around(0, count()) }
 
   watch(count, (now) => {
     heights.length = Math.min(heights.length, now)
@@ -77,11 +78,15 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     // That of any box around the list, too.
     document.addEventListener('scroll', ask, { capture: true, passive: true })
     addEventListener('resize', ask)
+    addEventListener('beforeprint', drawAll)
+    addEventListener('afterprint', ask)
   })
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
     document.removeEventListener('scroll', ask, { capture: true })
     removeEventListener('resize', ask)
+    removeEventListener('beforeprint', drawAll)
+    removeEventListener('afterprint', ask)
   })
   return near
 }
