@@ -73,20 +73,19 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     near.value = from < now ? around(from, Math.min(now, Math.max(to, first))) : around(0, Math.min(first, now))
     ask()
   })
+  const listening = new AbortController()
+  const { signal } = listening
   onMounted(() => {
     ask()
     // That of any box around the list, too.
-    document.addEventListener('scroll', ask, { capture: true, passive: true })
-    addEventListener('resize', ask)
-    addEventListener('beforeprint', drawAll)
-    addEventListener('afterprint', ask)
+    document.addEventListener('scroll', ask, { capture: true, passive: true, signal })
+    addEventListener('resize', ask, { signal })
+    addEventListener('beforeprint', drawAll, { signal })
+    addEventListener('afterprint', ask, { signal })
   })
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
-    document.removeEventListener('scroll', ask, { capture: true })
-    removeEventListener('resize', ask)
-    removeEventListener('beforeprint', drawAll)
-    removeEventListener('afterprint', ask)
+    listening.abort()
   })
   return near
 }
