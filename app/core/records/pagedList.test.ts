@@ -35,6 +35,14 @@ test('one answer fills all tabs; pages go on from what is there, also after a fa
   await settled()
   expect(ask.mock.lastCall).toMatchObject([{ skip: 0, take: 25 }])
   expect(list.items?.length).toBe(25)
+
+  // What failed is asked for again, not the page behind it.
+  ask.mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
+  broadcast('refresh')
+  await settled()
+  list.retry()
+  await settled()
+  expect([ask.mock.lastCall![0].skip, list.state, list.items?.length]).toEqual([0, 'ready', 25])
 })
 
 test('a search asks half a second after the last key, in all statuses, and an older answer never wins', async () => {

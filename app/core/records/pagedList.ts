@@ -62,6 +62,8 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   const failure = ref('')
   const typing = debounceRunner(inDialog ? 250 : 500)
   const question = newestOnly()
+  /** What was asked for last: a failure is followed by the same question. */
+  let asked: [skip: number, take?: number] = [start]
 
   const shownTab = computed<ListTab>(() => (search.value ? 'found' : tab.value))
   const pageSize = () => (search.value && searchSize) || size
@@ -70,6 +72,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   /** The first page replaces what is there, others join it. */
   async function load(skip: number, take = pageSize()) {
     const isNewest = question()
+    asked = [skip, take]
     state.value = 'loading'
     const statusFilter = shownTab.value === 'found' && !search.value ? status?.value : undefined
     try {
@@ -104,6 +107,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   function more() {
     if (state.value !== 'loading') load(covered.value)
   }
+  const retry = () => load(...asked)
 
   watch(search, (text) => (text ? typing.run : typing.runNow)(reload))
   watch([tab, () => status?.value, () => JSON.stringify(filters())], () => typing.runNow(reload))
@@ -128,7 +132,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
 
   const shown = computed(() => lists.value[shownTab.value])
   return reactive({
-    search, tab, shownTab, lists, wanted, covered, state, failure, reload, renew, more,
+    search, tab, shownTab, lists, wanted, covered, state, failure, reload, renew, more, retry,
     /** None until the first answer. */
     items: computed(() => shown.value?.items),
     hasMore: computed(() => (shown.value?.total ?? 0) > covered.value),
