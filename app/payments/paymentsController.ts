@@ -95,8 +95,11 @@ export function paymentsController(createToken: () => Promise<string | undefined
   askBeforeReload(() => [state.payment, state.refund].some(({ amount }, index) => !!amount && amount !== suggested[index]))
 
   function beginPayment() {
-    state.payment = { amount: base.minimumNextPayment(), paymentType: usualType }
-    suggested[0] = state.payment.amount
+    state.payment = { paymentType: usualType }
+    suggestAmount()
+  }
+  function suggestAmount() {
+    suggested[0] = state.payment.amount = base.minimumNextPayment()
     updateAmounts()
   }
   function beginRefund(paymentType: PaymentType) {
@@ -210,8 +213,8 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const answer = await askDialog<Income | null>(IncomeTransaction, { title: res('TRANSACTION.TITLE'), scrollFit: true, props: { income } })
     if (answer === undefined) return
     await reload()
-    // What is due next changed with it.
-    if (!answer && state.payment.amount === suggested[0]) beginPayment()
+    // What is due next changed with it; how and when it is paid stays as it was entered.
+    if (!answer && state.payment.amount === suggested[0]) suggestAmount()
     if (answer) await offerReceipt({ amount: answer.amount, paymentType: answer.type as PaymentType ?? paymentType, date: answer.date })
   }
 

@@ -207,7 +207,7 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
       title: res(item ? 'ITEMS.EDITITEM' : 'ITEMS.NEWITEM'), item, projectId: project.id!, options: { ...itemOptions.value, allowTax: true },
       searchItemPlaceHolder: searchItemPlaceHolder.value, documentTax: project.tax,
     })
-    if (!choice) return
+    if (!choice || (item && !Object.keys(choice).length)) return
     const index = item ? project.items!.findIndex(({ id }) => id === item.id) : -1
     // A copy has lines of its own, in the same places.
     await editing.enableEdition(() => (item ? changeLine(records.project!.items![index] ?? item, choice) : addLine(choice)))
