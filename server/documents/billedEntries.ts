@@ -41,6 +41,7 @@ function release(db: Database, invoice: number, table: string, { where = sql`1`,
 /** A canceled invoice goes on: whatever took its place is gone, and with it the name of the invoice on its entries. */
 const holdAgain = (db: Database, invoice: number, table: string) => db.run(sql`
   update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice}) where ${isUnbilled}
+    and workspace = (select workspace from project where id = ${invoice})
     and ${`${table} `} || id in (${entriesOf(sql`${invoice}`)})`)
 
 /** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
