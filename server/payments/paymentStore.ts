@@ -135,7 +135,8 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     const payments = of(id).filter(({ approved }) => approved)
     const paid = paidOn(id)
     // Not while a deposit is kept.
-    if (project.paidAmount && before + paid <= 0 && payments.some(({ charged }) => charged < 0)) return ProjectStatus.Refunded
+    const isRefunded = before + paid <= 0 && payments.some(({ charged }) => charged < 0)
+    if (isRefunded && (project.paidAmount || status === ProjectStatus.Refunded)) return ProjectStatus.Refunded
     const isOpen = totalOf(id) > before + paid
     // What is being edited goes on as a draft until it is sent, though all of it was paid before.
     const isEdited = status === ProjectStatus.Draft && !isFrozen

@@ -67,6 +67,14 @@ test('a paid invoice that is edited is a draft until it is sent again, then it i
   await ask(`POST shoppingitem?projectId=${id}`, { customName: 'Gutter', customQuantity: 1, customPrice: 50, order: 1 })
   await send()
   expect(await statusOf()).toBe(ProjectStatus.Pending)
+
+  // Who gets a part of their money back owes that again, who gets all of it owes nothing, though the invoice was being edited.
+  for (const [back, status] of [[-100, ProjectStatus.Pending], [-900, ProjectStatus.Refunded]]) {
+    await edit()
+    expect(await statusOf()).toBe(ProjectStatus.Draft)
+    await ask(`POST payment/${id}`, pay(back, 'cash'))
+    expect(await statusOf()).toBe(status)
+  }
 })
 
 test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
