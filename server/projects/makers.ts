@@ -72,10 +72,9 @@ export function makers(house: House) {
     const all = lines.of(id)
     const section = all.findIndex(({ elementId }) => elementId)
     if (section <= 0) return addLines(id, added)
-    for (const line of added.toReversed()) {
-      lines.shift(id, all[section].order!)
-      lines.add(id, line, all[section].order!)
-    }
+    const start = all[section].order!
+    lines.shift(id, start, { by: added.length })
+    for (const [index, line] of added.entries()) lines.add(id, line, start + index)
   }
 
   /** For each job a section with its name and its lines. The design is written once for all: that of many jobs is long. */
