@@ -59,7 +59,8 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
 
 /** Who takes a line off an invoice can bill later what it held. */
 export function freeWithLine(db: Database, invoice: number, { entries }: ShoppingItem) {
-  for (const [table, id] of (entries ?? []).map((entry) => entry.split(' '))) {
-    if (['worklog', 'expense', 'mileage'].includes(table)) release(db, invoice, table, { where: sql`id = ${Number(id)}` })
+  if (!entries?.length) return
+  for (const table of ['worklog', 'expense', 'mileage']) {
+    release(db, invoice, table, { where: sql`${`${table} `} || id in (select value from json_each(${entries}))` })
   }
 }
