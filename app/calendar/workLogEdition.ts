@@ -36,13 +36,12 @@ export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown
   broadcast('show-work-log', { workLog, options, save })
 }
 
-/** Opens stored hours in the popup; `done` runs after they were saved or deleted. */
-function workLogEdition(log: WorkLog, options?: Options, done?: () => void) {
+/** Opens stored hours in the popup. */
+function workLogEdition(log: WorkLog, options?: Options) {
   const change = (request: (edited: WorkLog) => Promise<unknown>) => async (edited: WorkLog) => {
     if (!edited.id) return
     await underWait(() => request(edited)).catch(handleError)
     changed()
-    done?.()
   }
   broadcast('show-work-log', {
     workLog: deepClone(log), options,
@@ -67,5 +66,5 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, o
 /** The timer that the attention list names. */
 export async function workLogEditionOnId(workLogId: number | string) {
   const logs = await underWait(() => timesheetService.getWorkLog({ workLogId })).catch(() => [])
-  if (logs.length === 1) workLogEdition(logs[0], {}, () => broadcast('refresh'))
+  if (logs.length === 1) workLogEdition(logs[0])
 }

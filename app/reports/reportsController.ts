@@ -126,8 +126,7 @@ export function reportsController() {
       if (isNewest()) failure.value = getMessageFromRes(error)
     }
   }
-  on('refresh', load)
-  on('back-online', load)
+  for (const event of ['refresh', 'back-online', 'timesheet/changed'] as const) on(event, load)
   Promise.all(Object.values(filters).map(({ ready }) => ready)).then(() => {
     load()
     watch(() => [tab.value, year.value, JSON.stringify(wish())], load)
