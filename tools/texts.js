@@ -76,7 +76,10 @@ export function texts() {
       for (const [language, all] of Object.entries(gatherTexts())) {
         const first = Object.fromEntries(Object.entries(all).filter(([key]) => isInFrame(key)))
         for (const [name, texts] of [[language, all], [`first.${language}`, first]]) {
-          this.emitFile({ type: 'asset', fileName: `translations/${name}.${version}.json`, source: JSON.stringify(texts) })
+          // A page under DEBUG asks for them without the version.
+          for (const file of [`${name}.${version}`, name]) {
+            this.emitFile({ type: 'asset', fileName: `translations/${file}.json`, source: JSON.stringify(texts) })
+          }
         }
       }
     },
