@@ -168,11 +168,11 @@ export function reportsController() {
       if (chosen) property.choose({ id: chosen.id, name: chosen.addressLine1 })
     },
 
+    /** What the tab shows, narrowed as it is. */
     async download() {
-      const { accountId, ...around } = wish()
       const kind = tab.value === 'transactions' ? 'transaction' : tab.value as ReportKind
       try {
-        await underWait(() => reportsService.exportCsv(kind, { ...around, ...kind === 'detailed' && { accountId } }))
+        await underWait(() => reportsService.exportCsv(kind, wish()))
       } catch (error) {
         showError(error)
       }
