@@ -48,6 +48,7 @@ export function bankLinkController() {
     const publicToken = await linkBank(linkToken)
     if (!publicToken) return
     await bankService.postAccessToken(publicToken)
+    view.linked = true
     await sync(BankSyncMode.SyncLastTransactions)
   }
 
