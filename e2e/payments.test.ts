@@ -23,6 +23,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
     name: 'Kilbride & Roy', payPalPaymentAllowed: true, merchantEmail: email, merchantId: 'M1', stripePaymentAllowed: true, stripeUserId: 'trial',
   })
   await ask('PUT', 'tax', { creditCardEnabled: true, creditCardMax: 5000 })
+  await ask('PUT', 'user', { timeZone: 'America/Chicago' })
   const client = await ask('POST', 'client', { name: 'Adaeze Okafor', email: clientEmail })
   const { id } = await ask('POST', 'project', { typeId: 0, clientId: client.id, signRequired: true })
   await ask('POST', `shoppingitem?projectId=${id}`, { customName: 'Siding', customQuantity: 1, customPrice: 1000, order: 0 })
@@ -43,7 +44,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await sendMail(desk)
 
   // The client signs once the card is typed, has one refused and pays with the other.
-  const hand = await open(linkIn(mailsTo(clientEmail).at(-1)!), phone)
+  const hand = await open(linkIn(mailsTo(clientEmail).at(-1)!), { ...phone, timezoneId: 'Pacific/Auckland' })
   await hand.getByRole('button', { name: 'Pay $300.00', exact: true }).click()
   await hand.getByText('Complete the number, the expiry and the code of the card.').waitFor()
   await payByCard(hand, '300.00', '4000000000000002')
@@ -86,6 +87,8 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
     await desk.getByText(`Balance:$${amount}`).first().waitFor()
   }
   await balance('700.00')
+  // The client lives where it is tomorrow already, and reads the days of the invoice on paper.
+  expect(await hand.getByText('Jan 05, 2026').count()).toBe(3)
   // The answer gets lost: another try pays nothing twice.
   await hand.route('**/api/payment/**', async (route) => {
     await route.fetch()

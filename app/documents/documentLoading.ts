@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
-import { computeDueDate } from '../../model/dates/dates'
+import { clockDate, computeDueDate } from '../../model/dates/dates'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
@@ -188,7 +188,10 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     loaded, isReadable, fetchProject, onProjectLoaded,
     /** Reads lines and totals anew, behind what is on its way. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
-    dueDate: () => records.project && computeDueDate(records.project, records.invoice, new Date()),
+    dueDate() {
+      const { project, invoice } = records
+      return project && computeDueDate({ issueDate: clockDate(project.issueDate ?? new Date(), project.timeZone) }, invoice, new Date())
+    },
   }
 }
 export type DocumentLoading = ReturnType<typeof documentLoading>

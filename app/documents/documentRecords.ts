@@ -50,8 +50,10 @@ const notSent: (keyof Project)[] = [
 ]
 
 /** A document as the server answers it. Fields that are missing there are named, so that they are emptied here, too. */
-export const loadedDocument = (project: Project) =>
-  ({ ...project, shareId: project.shareId, tax: project.tax ?? {}, items: project.items ?? [], priceDirty: false })
+export const loadedDocument = (project: Project) => {
+  const { shareId, timeZone, tax, items } = project
+  return { ...project, shareId, timeZone, tax: tax ?? {}, items: items ?? [], priceDirty: false }
+}
 
 /** Markup, discount, taxes and payment by card each go by themselves: somebody else may change the next one. */
 function changedTax(now: Project['tax'], before: Project['tax']) {

@@ -6,12 +6,12 @@ const { Daily, Weekly, Monthly, Yearly } = RepeatFrequency
 const names = { [Daily]: 'AG.FREQDAILY', [Weekly]: 'AG.FREQWEEKLY', [Monthly]: 'AG.FREQMONTHLY', [Yearly]: 'AG.FREQYEARLY' } as const
 
 /** How an appointment repeats, a line for each fact; none for one that does not. */
-export function repeatText({ frequency, repeatInterval, repeatDays, repeatUntil }: AgendaItem) {
+export function repeatText({ frequency, repeatInterval, repeatDays, repeatUntil }: AgendaItem, timeZone?: string | null) {
   if (!frequency) return []
   const days = frequency === Weekly && repeatDays ? ` (${repeatDays.split(',').map((day) => findText(`WD.${day}`)?.[0]).join(' ')})` : ''
   return [
     `${label('AG.FREQUENCY')} ${res(names[frequency])}`,
     ...frequency === Yearly ? [] : [`${label('AG.INTERVAL')} ${repeatInterval}${days}`],
-    `${label('AG.UNTIL')} ${dateText(repeatUntil, 'fulldatetime')}`,
+    `${label('AG.UNTIL')} ${dateText(repeatUntil, 'fulldatetime', timeZone)}`,
   ]
 }

@@ -9,8 +9,8 @@ const told: { [type in ProjectType]?: Status[] } = {
 }
 
 /** What became of a document, and when; nothing while that is open. */
-export function statusField({ typeId, status, statusModifiedOn }: Project) {
+export function statusField({ typeId, status, statusModifiedOn, timeZone }: Project) {
   if (!told[typeId!]?.includes(status!)) return []
-  const date = status === Status.Overdue ? '' : dateText(statusModifiedOn, 'fulldate')
+  const date = status === Status.Overdue ? '' : dateText(statusModifiedOn, 'fulldate', timeZone)
   return [{ label: res('STATUS').replace(/\W+$/, ''), value: `${findText(`STATUS.${status}`)} ${date}`.trim() }]
 }

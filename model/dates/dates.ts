@@ -80,7 +80,7 @@ export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new 
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
 /** A date whose fields are what calendar and clock show elsewhere, to be written as text. */
-export const clockDate = (moment: DateLike, timeZone?: string) =>
+export const clockDate = (moment: DateLike, timeZone?: string | null) =>
   (timeZone ? new Date(new Date(moment).toLocaleString('en-US', { timeZone })) : new Date(moment))
 
 /** Minutes east of Greenwich on that day. */

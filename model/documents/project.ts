@@ -22,6 +22,8 @@ export const projectRecord = record({
   /** The version that made it; older ones count and pay by older rules. */
   appVersion: optionalNumber,
   currency: text(8), issueDate: text(64),
+  /** Of the business, for readers outside: they read the days that its paper and mails tell. */
+  timeZone: text(64),
   images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),
   template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
   /** The client; a frozen document shows the copy `frozenClientId`. */

@@ -1,11 +1,12 @@
-import type { DateLike } from '../../../model/dates/dates'
+import { clockDate, type DateLike } from '../../../model/dates/dates'
 import { buildFormat, formatDate, smartDate as write, type DateKind, type SmartDateMode } from '../../../model/dates/dateText'
 import { language, res } from '../../core/texts/texts'
 
 type Day = DateLike | null | undefined
 
-/** A date as text, in the user's language; nothing for what is no date. */
-export const dateText = (date: Day, kind?: DateKind) => formatDate(date, buildFormat(kind), language.value!)
+/** A date as text, in the user's language, by the clock of this device or of another zone; nothing for what is no date. */
+export const dateText = (date: Day, kind?: DateKind, timeZone?: string | null) =>
+  formatDate(date && clockDate(date, timeZone), buildFormat(kind), language.value!)
 
 /** The nearer, the shorter: Today, Mon, Jan 5, Dec 31, 2023. */
 export const smartDate = (date: Day, mode?: SmartDateMode) =>
