@@ -12,6 +12,12 @@ const usual = 0
 export const laborRate = (db: Database, workspace?: number) =>
   db.get<{ rate: number }>(sql`select rate from labor where workspace = ${workspace}`)?.rate ?? usual
 
+/** What an hour is billed at: the rate of its service, else the one that was chosen for the invoice, else the usual one. */
+export function billedRate(db: Database, workspace: number, chosen?: number | null) {
+  const usual = chosen ?? laborRate(db, workspace)
+  return (serviceRate?: number | null) => serviceRate ?? usual
+}
+
 const labor = v.object({ children: v.pipe(v.array(v.object({ rate: requiredNumber })), v.minLength(1)) })
 
 /** The application sends the template for hours of work with its rate in the first element. */

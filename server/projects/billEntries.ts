@@ -9,7 +9,7 @@ import { flag, optionalNumber, text } from '../../model/record'
 import type { WorkLog } from '../../model/timesheet'
 import type { Expense } from '../../model/transactions'
 import { timeZoneOf } from '../auth/user'
-import { laborRate } from '../business/laborRate'
+import { billedRate } from '../business/laborRate'
 import { allOf, identifier, sql } from '../core/database'
 import type { House } from '../core/house'
 import { seenIn } from '../core/rights'
@@ -67,11 +67,11 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
 
   const logs = taken<WorkLog>('worklog')
   const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
+  const rateOf = billedRate(db, caller.workspace, wish.hourlyRate)
   const hours = logs.map((log): ShoppingItem => {
-    const rate = log.serviceRate ?? wish.hourlyRate ?? laborRate(db, caller.workspace)
     const quantity = log.durationSec! / 3600
     const line = {
-      customName: services.get(log.productMappingId!) ?? say(language, 'labor'), customQuantity: quantity, customPrice: rate,
+      customName: services.get(log.productMappingId!) ?? say(language, 'labor'), customQuantity: quantity, customPrice: rateOf(log.serviceRate),
       description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '), entries: log.entries,
     }
     return wish.hideHourlyRate

@@ -3,6 +3,7 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { roundMoney } from '../../model/money'
 import type { ReportKind, ReportLine } from '../../model/reports/reports'
+import { billedRate } from '../business/laborRate'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
@@ -55,7 +56,7 @@ export function reportKindsOf(house: House) {
   }
 
   /** One line for each client with something in the period. */
-  function clientLines(lines: ReturnType<typeof reportLines>): ReportLine[] {
+  function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): ReportLine[] {
     const [invoices, hours, expenses] = [lines.papers(ProjectType.Invoice), lines.worklogs(), lines.expenses()]
     const open = openOf(invoices)
     const clients = new Map([...invoices, ...hours, ...expenses]
@@ -65,6 +66,9 @@ export function reportKindsOf(house: House) {
       : sql`select id from expense where ${isUnbilled} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
     const [freeHours, freeExpenses] = [unbilled('worklog', hours.map(({ id }) => id)), unbilled('expense', expenses.map(({ id }) => id))]
     const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
+    const rateOf = billedRate(db, caller.workspace)
+    const billable = (all: ReportLine[]) =>
+      sum(all, ({ durationSec, serviceRateAmount }) => (durationSec ?? 0) / 3600 * rateOf(serviceRateAmount))
     const askedOf = byClient(open.map(({ line, open }) => ({ ...line, open })))
     return [...clients].sort(([, one], [, other]) => (one ?? '').localeCompare(other ?? '')).map(([id, clientName]) => {
       const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
@@ -77,7 +81,7 @@ export function reportKindsOf(house: House) {
         id, clientId: id, clientName, totalInvoiced, totalPending, totalOverdue,
         totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue),
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
-        toInvoice: roundMoney(service(hoursOf(id).filter(({ id }) => freeHours.has(id)))
+        toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => freeHours.has(id)))
           + spent(expensesOf(id).filter(({ id }) => freeExpenses.has(id)))),
       }
     })
@@ -113,7 +117,7 @@ export function reportKindsOf(house: House) {
     switch (kind) {
       case 'detailed': return detailedLines(lines, only).then(inWords)
       case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ type: 'estimate', ...line }))
-      case 'client': return clientLines(lines)
+      case 'client': return clientLines(ask, lines)
       case 'income': return lines.incomes()
       case 'expense': return lines.expenses()
       case 'timesheet': return lines.worklogs()

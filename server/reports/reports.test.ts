@@ -68,4 +68,18 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   await make(`payment/${shed.id}`, { amount: 110, feeAmount: 10, paymentType: 'stripe', stripeCardToken: 'trial-card' })
   const fees = async (name: string) => (await report(name)).lines.flatMap(({ feeAmount }: { feeAmount?: number }) => feeAmount ?? [])
   expect([await fees('detailedreport'), await fees('incomereport')]).toEqual([[10], [10]])
+
+  // What is left to invoice is what the invoice maker asks for, also for hours of no service.
+  const { data: labor } = await ask('GET project/labor')
+  labor.design.children[0].rate = 60
+  await make('calc?projectId=labor', labor)
+  const { id: clientId } = await make('client', { name: 'Maya' })
+  const selectedWorkLogIds = []
+  for (const hours of [{ durationSec: 5000 }, { durationSec: 3600, serviceRate: 80 }]) {
+    selectedWorkLogIds.push((await make('worklog', { clientId, startDate: '2026-03-06T15:00:00Z', ...hours })).id)
+  }
+  const left = async () => (await report('clientreport')).lines.find(({ id }: { id: number }) => id === clientId).toInvoice
+  expect(await left()).toBe(163.33)
+  const { projectId } = await make('invoicemaker', { clientId, includeWorkLogs: true, selectedWorkLogIds })
+  expect([(await ask(`GET project/${projectId}`)).data.estimatedCost, await left()]).toEqual([163.33, 0])
 })
