@@ -1,7 +1,9 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
+import { isVisible } from '../../model/accessRights'
 import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
 import { invoiceChart, type InvoiceChart } from '../../model/reports/invoiceChart'
 import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from '../../model/reports/reports'
+import type { Section } from '../../model/user'
 import { clientService } from '../client/clientService'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -14,18 +16,23 @@ import { question } from '../core/questions'
 import { newestOnly } from '../core/records/newestOnly'
 import { remembered } from '../core/records/remembered'
 import type { TextKey } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
 import { projectService } from '../documents/projectService'
 import { memberFilter } from '../team/memberMenu'
 import type { Assigned } from '../team/teamMembers'
 import { accountService } from '../transactions/accountService'
 import { reportsService, type ReportFilter } from './reportsService'
 
-export const reportTabs = {
+const reportTabs = {
   graph: 'REPORTS.GRAPH', transactions: 'REPORTS.OPS', detailed: 'REPORTS.DETAILED', client: 'REPORTS.CLIENT', income: 'REPORTS.INCOME',
   expense: 'REPORTS.EXPENSE', timesheet: 'REPORTS.TIMESHEET', mileage: 'REPORTS.MILEAGE', estimate: 'REPORTS.ESTIMATE', balance: 'REPORTS.BALANCE',
 } satisfies Record<string, TextKey>
 export type ReportTab = keyof typeof reportTabs
-const names = Object.keys(reportTabs) as ReportTab[]
+
+/** Without the first of these sections clients have no names, without the other the server refuses. */
+const sections: Partial<Record<ReportTab, Section>> = { client: 'clients', balance: 'accounts' }
+const shownTabs = () => Object.fromEntries(Object.entries(reportTabs)
+  .filter(([name]) => isVisible(getUserProfile()[sections[name as ReportTab]!]))) as Record<ReportTab, TextKey>
 
 /** What a tab shows: each fills its own part. */
 interface Answer {
@@ -58,9 +65,12 @@ const fetched = <Module>(load: () => Promise<Module>) => underWait(load).catch((
 export function reportsController() {
   useScreen({ title: 'MENU.REPORTS', back: backHome })
 
-  const tab = remembered<ReportTab>('ReportsTab', 'graph', names)
+  const tabs = computed(shownTabs)
+  const names = () => Object.keys(tabs.value) as ReportTab[]
+  const tab = remembered<ReportTab>('ReportsTab', 'graph', names())
   const { tab: asked } = addressParams()
-  if (names.includes(asked as ReportTab)) tab.value = asked as ReportTab
+  if (names().includes(asked as ReportTab)) tab.value = asked as ReportTab
+  watch(names, (shown) => { if (!shown.includes(tab.value)) tab.value = 'graph' })
 
   const now = new Date()
   const [first, last] = [remembered<string>('ReportStartDate', ''), remembered<string>('ReportEndDate', '')]
@@ -138,9 +148,9 @@ export function reportsController() {
     last.value = end.toISOString()
   })
 
-  const move = (steps: number) => names[names.indexOf(tab.value) + steps]
+  const move = (steps: number) => names()[names().indexOf(tab.value) + steps]
   return reactive({
-    tab, period, year, answer, failure, load, members, account, project, client, property,
+    tab, tabs, period, year, answer, failure, load, members, account, project, client, property,
     years: Array.from({ length: now.getFullYear() - 2015 }, (_, index) => 2016 + index),
     previous: () => move(-1), next: () => move(1),
 
