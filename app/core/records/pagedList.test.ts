@@ -1,6 +1,7 @@
 import { effectScope, nextTick, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { broadcast } from '../events'
+import { mayLeave, screen } from '../navigation/router'
 import { freshPage } from '../pageState'
 import { pagedList, type ListQuery, type ListTab, type Lists } from './pagedList'
 
@@ -64,4 +65,21 @@ test('a search asks half a second after the last key, in all statuses, and an ol
   answers[0]({ found: { items: [{ id: 1 }], total: 1 } })
   await vi.advanceTimersByTimeAsync(0)
   expect(list.items).toEqual([{ id: 2 }])
+})
+
+test('a long list goes on without a gap for whoever comes back to it', async () => {
+  const ask = async (query: ListQuery) => ({ all: page({ ...query, take: Math.min(query.take, 1000) }, 1300) })
+  const open = () => inScope(() => pagedList('long', ask, { size: 600 }))
+  const more = async (list: ReturnType<typeof open>) => {
+    await settled()
+    list.more()
+    await settled()
+  }
+  await more(open())
+  await mayLeave()
+  screen.cameBack = true
+  const list = open()
+  screen.cameBack = false
+  await more(list)
+  expect(list.items?.at(1100)).toEqual({ id: 1100 })
 })

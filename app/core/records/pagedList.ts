@@ -116,7 +116,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   on('back-online', reload)
 
   if (place) {
-    renew().then(() => { covered.value = Math.max(covered.value, place.covered) })
+    renew()
   } else {
     load(start)
     if (!start && isPlain()) lists.value = localJsonCache.get<Lists<Item>>(`init-load-${name}`) ?? {}
