@@ -196,8 +196,9 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
     settle(invoice)
   }
 
-  // Whoever changes a draft changes what it takes of a deposit, and what it leaves to the next invoice.
-  documents.lines.counted.push((id) => { if (estimatesOf(db, id).length) settle(id) })
+  // Whoever changes a draft changes what it takes of a deposit, and what it leaves to the next invoice. An estimate tells what was paid on
+  // its invoices, up to its own sum.
+  documents.lines.counted.push((id) => { if (estimatesOf(db, id).length || allInvoicesOf(db, id).length) settle(id) })
   // One that was paid, then edited, is paid again once it is sent. One that is deleted leaves its share to the others.
   // A canceled one that goes on finds what was paid on those that took its place.
   documents.moved.push((project, former) => {
