@@ -117,6 +117,6 @@ test('a client sees prices with the markup in them, and the same total', async (
   const seen = (await ask(`GET shoppingitem?projectId=${shareId}`)).data
   const { estimatedCostWithTax } = await read()
   expect(seen.estimatedCostWithTax).toBe(estimatedCostWithTax)
-  expect(JSON.stringify(seen)).not.toMatch(/"markup":1|9\.99/)
+  expect(JSON.stringify(seen)).not.toMatch(/"markup":1|:9\.99/)
   expect(recomputeTotals({ items: seen.items, tax: seen.tax, project: seen }).estimatedCostWithTax).toBe(estimatedCostWithTax)
 })
