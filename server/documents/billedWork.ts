@@ -126,11 +126,17 @@ export function noteEstimates(db: Database, made: number, { id, parentProjectId 
   }
 }
 
+/** The job that this one is a line of. A copy is work of its own, and its source says so. */
+const wholeOf = (db: Database, job: number) => found(db, job, sql`id in (${sourcesOf(job, JobSource)})
+  and not exists (select 1 from event where value = ${String(job)} and eventType = ${JobCreated})`).at(0)
+
 /** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
-export function billsOf(db: Database, job: number) {
+export function billsOf(db: Database, job: number): { own?: number, estimates: { id: number, invoice?: number }[] } {
   const estimates = found(db, job, sql`${isEstimate} and id in (${sourcesOf(job, EstimateSource)} union ${madeOf(job, JobSource)})`)
+  const whole = wholeOf(db, job)
   return {
-    own: found(db, job, sql`${isInvoice} and id in (${madeOf(job, JobSource)} union ${sourcesOf(job, InvoiceSource)})`).at(-1),
+    own: found(db, job, sql`${isInvoice} and id in (${madeOf(job, JobSource)} union ${sourcesOf(job, InvoiceSource)})`).at(-1)
+      ?? (whole && billsOf(db, whole).own),
     estimates: estimates.map((id) => {
       // The history of the estimate names what was made of the whole of it: this job, the invoice, or a job that the invoice holds.
       const wholes = sql`${sourcesOf(id, InvoiceCreated)} union ${sourcesOf(id, JobCreated)}`

@@ -4,7 +4,7 @@ import { DepositMode } from '../../model/documents/paymentSchedule'
 import type { Project } from '../../model/documents/project'
 import { getDepositAmount } from '../../model/documents/projectHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isWork, ProjectType } from '../../model/documents/projectType'
 import { ItemType, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { ElementType } from '../../model/forms/elementType'
 import { newDesign } from '../../model/forms/elementTree'
@@ -209,6 +209,7 @@ export function makers(house: House) {
       const name = line.customName || line.name
       const job = makeDocument(house, ask, { typeId, clientId, propertyId, parentProjectId, name, currency, tax, items: [line] })
       noteEstimates(db, job, source)
+      if (isWork(source.typeId)) noteEvent(db, job, DocumentEvent.JobSource, source.id)
       documents.put(job, { status: ProjectStatus.Todo })
     }
   }
