@@ -70,6 +70,7 @@ export const heldMore = (db: Database, former: number, invoice: number) => !!db.
 export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }: Project & { id: number }) {
   if (typeId !== ProjectType.Invoice) return
   const isLater = sql`id <> ${id} and data ->> 'createdOn' >= ${statusModifiedOn}`
+  const isFilledLater = sql`ifnull(data ->> 'filledOn', data ->> 'createdOn') >= ${statusModifiedOn}`
   const total = (invoices: number[]) => db.get<{ sum: number }>(sql`
     select total(estimatedCostWithTax) as sum from total where project in (select value from json_each(${invoices}))`)!.sum
   // Parts of an estimate stand beside each other, as long as they don't ask for more than the whole, but for some cents.
@@ -80,7 +81,7 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
   const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
     select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
     where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`)
-  const [other] = [...overEstimates, ...overJobs, ...withEntriesOf(db, id, sql`${isInvoice} and ${isLater}`)]
+  const [other] = [...overEstimates, ...overJobs, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }

@@ -200,6 +200,12 @@ test('the money of a canceled invoice follows its work, in parts; the invoice go
   await ann.ask('POST project?overwrite=1', await get(`shoppingitem?projectId=${all}`))
   expect([await billed(), await balances([all])]).toEqual([[all, ProjectStatus.Invoiced], [800]])
 
+  // An invoice that was there before may have taken the hours, too.
+  const { id: open } = await post('project', { typeId: ProjectType.Invoice })
+  await set(all, ProjectStatus.Canceled)
+  await post('invoicemaker', { addToProjectId: open, excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [hours] })
+  expect((await set(all, ProjectStatus.Sent)).errorMsg).toMatch(/has billed/)
+
   // Of an estimate two halves stand beside each other, but not twice the whole.
   const { id, items } = await post('project', { typeId: ProjectType.Estimate, items: [line('Roof', 400), line('Gutter', 600)], tax: { details: [] } })
   const invoice = async (part: object[]): Promise<number> => (await post('project', { id, items: part, typeId: ProjectType.Invoice })).id

@@ -149,6 +149,7 @@ export function makers(house: House) {
     const wanted = [...asking, ...chosen, ...Object.values(chosenEntries(wish)).flat()]
     if (wanted.length && !all.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
     addBeside(id, entries)
+    if (addToProjectId && entries.length) documents.put(id, { filledOn: new Date().toISOString() })
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
     return { projectId: id }
