@@ -127,9 +127,15 @@ export function noteEstimates(db: Database, made: number, { id, parentProjectId 
   }
 }
 
-/** The job that this one is a line of. A copy is work of its own, and its source says so. */
-const wholeOf = (db: Database, job: number) => found(db, job, sql`id in (${sourcesOf(job, JobSource)})
-  and not exists (select 1 from event where value = ${String(job)} and eventType = ${JobCreated})`).at(0)
+/** A copy is work of its own, and its source says so; else it is a line of that job. */
+const isPart = (job: Sql) => sql`not exists (select 1 from event where value = ${job} and eventType = ${JobCreated})`
+const wholeOf = (db: Database, job: number) =>
+  found(db, job, sql`id in (${sourcesOf(job, JobSource)}) and ${isPart(sql`${String(job)}`)}`).at(0)
+
+/** The newest invoice over lines of a job that became jobs of a project. */
+export const billOfParts = (db: Database, job: number) => found(db, job, sql`${isInvoice} and id in (
+  select bill.project from event as part join event as bill on bill.value = cast(part.project as text) and bill.eventType = part.eventType
+  where part.value = ${String(job)} and part.eventType = ${JobSource} and ${isPart(sql`cast(part.project as text)`)})`).at(-1)
 
 /** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
 export function billsOf(db: Database, job: number): { own?: number, estimates: { id: number, invoice?: number }[] } {

@@ -151,13 +151,16 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const { projectId: own } = await post('invoicemaker', { includeProject: true, projectId: first.id })
   expect([await bills(first.id), await bills(second.id), await bills(whole.id)]).toEqual([[own, own], [own, 0], [own]])
 
-  // Who splits a job that was billed as a whole isn't offered its lines again.
+  // Who splits a job that was billed as a whole isn't offered its lines again; a copy is other work.
   const { id: single, items: lines } = await post('project', { typeId: ProjectType.WorkJob, items })
   const { projectId: before } = await post('invoicemaker', { includeProject: true, projectId: single })
   const { id: split } = await post(`projectfactory?typeId=3&sourceId=${single}`, { selectedItemIds: lines.map(({ id }: { id: number }) => id) })
-  expect(await open(split)).toEqual([])
+  const { id: copy } = await post('project?copy=true', await get(`shoppingitem?projectId=${single}`))
+  expect([await open(split), await bills(copy)]).toEqual([[], [0]])
   await ann.ask(`DELETE project/${before}`)
-  expect(await open(split)).toHaveLength(2)
+  const [board, rest] = await open(split)
+  const { projectId: partly } = await post('invoicemaker', { includeProject: true, projectId: board })
+  expect([await open(split), await bills(single)]).toEqual([[rest], [partly]])
 })
 
 test('the money of a canceled invoice follows its work, in parts; the invoice goes on once nothing else bills that', async () => {
