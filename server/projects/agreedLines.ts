@@ -34,7 +34,8 @@ export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): 
 /** In cents: what a line comes to, and what markup and discount of its document make of it. */
 interface Share { amount: number, markup: number, discount: number, details: Tax['details'] }
 
-function sharesOf(project: StoredDocument, items: ShoppingItem[]) {
+/** `isWhole`: the discount of the document goes along by itself. */
+function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = false) {
   const { tax } = project
   const shares = new Map<ShoppingItem, Share>()
   const { discountAmount } = recomputeTotals({
@@ -44,12 +45,16 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[]) {
     }),
   })
   let rest = [...shares.values()].reduce((left, { discount }) => left - discount, toCents(discountAmount))
-  const discounted = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
+  const plain = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
+  // Lines that all have taxes of their own share it, too: so much that with these it comes to the same.
+  const discounted = plain.length || isWhole ? plain : [...shares.values()]
+  const taxed = (tax: MaybeTax) => rates(tax).reduce((sum, { rate }) => sum + (rate ?? 0) / 100, 1)
   let base = discounted.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
   for (const share of discounted) {
     const marked = share.amount + share.markup
-    share.discount = marked && whole(rest * marked / base)
-    rest -= share.discount
+    const part = marked && whole(rest * marked / base)
+    share.discount += whole(part * taxed(tax) / taxed(share))
+    rest -= part
     base -= marked
   }
   return shares
@@ -94,7 +99,7 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
 export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
   const isPlain = isWhole || countAlike(job.tax, tax)
   const sums = new Map<string, Share>()
-  for (const [line, share] of sharesOf(job, lines.filter(isCounted))) {
+  for (const [line, share] of sharesOf(job, lines.filter(isCounted), isWhole)) {
     const key = isPlain && !line.tax ? '' : JSON.stringify(rates(share))
     const sum = sums.get(key) ?? { amount: 0, markup: 0, discount: 0, details: share.details }
     for (const part of ['amount', 'markup', 'discount'] as const) sum[part] += share[part]
