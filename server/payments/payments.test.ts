@@ -162,6 +162,13 @@ test('a payment is corrected as an income; a stranger and another business get n
   await ann.ask(`DELETE income/${payment + 1}`)
   await ann.ask(`DELETE income/${payment}`)
   expect((await ann.ask(`GET invoice/${id}`)).data).toMatchObject({ balance: 1000, payments: [] })
+
+  // On a bid that was accepted, too.
+  const { id: bid } = await sent(ann.ask, ProjectType.BidResponse)
+  await ann.ask(`POST payment/${bid}`, pay(100, 'check'))
+  const [{ id: paid }] = (await ann.ask(`GET invoice/${bid}`)).data.payments
+  await ann.ask(`PUT income/${paid}?modified=type`, { type: 'cash' })
+  expect((await ann.ask(`GET invoice/${bid}`)).data.balance).toBe(900)
 })
 
 test('who may only read estimates makes their invoices and takes their deposits', async () => {
