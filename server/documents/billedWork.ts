@@ -81,7 +81,8 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
   const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
     select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
     where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`)
-  const [other] = [...overEstimates, ...overJobs, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
+  const overParts = found(db, id, sql`id in (${sourcesOf(id, JobSource)})`).flatMap((job) => billOfParts(db, job, isLater) ?? [])
+  const [other] = [...overEstimates, ...overJobs, ...overParts, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }
@@ -133,7 +134,7 @@ const wholeOf = (db: Database, job: number) =>
   found(db, job, sql`id in (${sourcesOf(job, JobSource)}) and ${isPart(sql`${String(job)}`)}`).at(0)
 
 /** The newest invoice over lines of a job that became jobs of a project. */
-export const billOfParts = (db: Database, job: number) => found(db, job, sql`${isInvoice} and id in (
+export const billOfParts = (db: Database, job: number, where = sql`1`) => found(db, job, sql`${isInvoice} and ${where} and id in (
   select bill.project from event as part join event as bill on bill.value = cast(part.project as text) and bill.eventType = part.eventType
   where part.value = ${String(job)} and part.eventType = ${JobSource} and ${isPart(sql`cast(part.project as text)`)})`).at(-1)
 

@@ -160,10 +160,12 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const { id: split } = await post(`projectfactory?typeId=3&sourceId=${single}`, { selectedItemIds: lines.map(({ id }: { id: number }) => id) })
   const { id: copy } = await post('project?copy=true', await get(`shoppingitem?projectId=${single}`))
   expect([await open(split), await bills(copy)]).toEqual([[], [0]])
-  await ann.ask(`DELETE project/${before}`)
+  const set = (status: ProjectStatus) => ann.ask(`PUT project/${before}?modified=status`, { status })
+  await set(ProjectStatus.Canceled)
   const [board, rest] = await open(split)
   const { projectId: partly } = await post('invoicemaker', { includeProject: true, projectId: board })
   expect([await open(split), await bills(single)]).toEqual([[rest], [partly]])
+  expect((await set(ProjectStatus.Sent)).data.errorMsg).toMatch(/has billed/)
 })
 
 test('the money of a canceled invoice follows its work, in parts; the invoice goes on once nothing else bills that', async () => {
