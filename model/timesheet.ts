@@ -75,11 +75,17 @@ function secondsOn(entry: Entry, day: Date) {
 
 /** A range day by day; its end is excluded. */
 export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date): TimesheetList<T> {
-  const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i) => {
+  const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i): TimesheetDay<T> => {
     const day = addDays(dateOnly(start), i)
-    const workLogs = filterDay(items, day)
-    const totalSec = workLogs.reduce((total, entry) => total + secondsOn(entry, day), 0)
-    return { startDate: day, workLogs, totalSec, today: areSameDatesOnly(day, now) }
+    return { startDate: day, workLogs: [], totalSec: 0, today: areSameDatesOnly(day, now) }
   })
+  // Entry by entry, not day by day: months have thousands.
+  for (const item of items) {
+    const until = endOf(item)
+    for (let i = Math.max(0, diffDays(startOf(item), start)); itemsPerDate[i]?.startDate < until; i++) {
+      itemsPerDate[i].workLogs.push(item)
+      itemsPerDate[i].totalSec += secondsOn(item, itemsPerDate[i].startDate)
+    }
+  }
   return { itemsPerDate, workTotal: { totalWeekSec: itemsPerDate.reduce((total, { totalSec }) => total + totalSec, 0) } }
 }
