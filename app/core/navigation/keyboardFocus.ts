@@ -45,6 +45,23 @@ export function focusScreen() {
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))
 }
 
+/**
+ * Safari gives no button or link the focus that is pressed, and then draws a ring around whatever a script gives it, such as the title of
+ * each screen. As in other browsers, none is drawn after a press, but around what one types into.
+ */
+export function hideRings() {
+  let isPressed = false
+  document.addEventListener('pointerdown', () => { isPressed = true }, true)
+  document.addEventListener('keydown', () => {
+    isPressed = false
+    document.activeElement?.removeAttribute('data-pressed')
+  }, true)
+  document.addEventListener('focus', ({ target }) => {
+    if (!(target instanceof Element)) return
+    target.toggleAttribute('data-pressed', isPressed && target.matches(':focus-visible:not(input, select, textarea, [contenteditable])'))
+  }, true)
+}
+
 const places = 'main, [role=dialog]'
 const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
 
@@ -78,7 +95,7 @@ export function keepFocus() {
       element.focus({ preventScroll: true })
       if (document.activeElement !== element) continue
       // Under a finger the page stays where it is.
-      if (element.matches(':focus-visible')) element.scrollIntoView({ block: 'nearest' })
+      if (element.matches(':focus-visible:not([data-pressed])')) element.scrollIntoView({ block: 'nearest' })
       return
     }
   }).observe(document.body, { childList: true, subtree: true })
