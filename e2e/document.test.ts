@@ -103,11 +103,15 @@ test('what leaves the business is what stands on the page, or the page says why 
   expect(await page.getByRole('dialog').count()).toBe(0)
   await page.unroute('**/api/shoppingitem?*')
 
+  // A press on any field of the head opens all of them.
+  await page.getByText('Date', { exact: true }).click({ force: true })
+  await page.getByRole('textbox', { name: 'Estimate Number' }).fill('17')
+  await page.getByRole('button', { name: 'Save' }).click()
   await quantity.fill('14')
   await send.click()
   await page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByText('Sent to nora@example.com').first().waitFor()
-  expect(await read()).toMatchObject({ status: 1, description: 'With a railing', items: [{ customQuantity: 14 }, {}] })
+  expect(await read()).toMatchObject({ status: 1, name: '17', description: 'With a railing', items: [{ customQuantity: 14 }, {}] })
 })
 
 test('whoever has the link reads on the phone whose document it is and where it stands, and is offered nothing that would be refused', async () => {
