@@ -38,8 +38,11 @@ test('paper gets all lines of a long report, not those in sight', async () => {
   await Promise.all(Array.from({ length: 300 }, (_, line) => ask('POST', 'expense', { name: `Boards ${line}`, value: 1, date, validated: true })))
   const page = await openIn(await member(undefined, { email }), '/reports/expense')
   await page.getByRole('row', { name: 'Total' }).getByText('$300.00').waitFor()
-  await page.evaluate(() => { addEventListener('afterprint', () => { document.title = `${document.querySelectorAll('[aria-rowindex]').length} lines` }) })
+  // Some browsers print what stands there when the event ends.
+  expect(await page.evaluate(() => {
+    dispatchEvent(new Event('beforeprint'))
+    return document.querySelectorAll('[aria-rowindex]').length
+  })).toBe(300)
   const paper = await page.pdf()
-  expect(await page.title()).toBe('300 lines')
   expect(paper.toString('latin1').match(/\/Type \/Page\b/g)!.length).toBeGreaterThan(5)
 })

@@ -51,8 +51,9 @@ test('what is printed while it is written stands on paper as its readers see it'
     await page.goto(path)
     await page.getByLabel('Quantity').first().waitFor()
     await page.emulateMedia({ media: 'print' })
-    await page.evaluate(() => { dispatchEvent(new Event('beforeprint')) })
     expect(await page.evaluate(() => {
+      // Some browsers print what stands there when the event ends.
+      dispatchEvent(new Event('beforeprint'))
       const seen = (what: string) => [...document.querySelectorAll<HTMLElement>(what)].filter((element) => element.checkVisibility())
       const buttons = seen('button').map(({ innerText }) => innerText).filter(Boolean)
       return { lines: seen('.item').length, typed: seen('.item-list').length, buttons }

@@ -121,7 +121,7 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     }
-    // For a print that a script starts, browsers send `beforeprint` too late for Vue to draw the missing lines.
+    // The phone's app need not send this by itself.
     await nextTick()
     dispatchEvent(new Event('beforeprint'))
     // By then the overlay of the wait is removed, which would be printed too.

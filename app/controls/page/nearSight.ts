@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { computed, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
+import { usePrinting } from '../../core/paper'
 
 /** Up to here all rows stay, for searches in the page. */
 const most = 250
@@ -22,6 +23,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   const sum = (from: number, to: number) => heights.slice(from, to).reduce((total, height) => total + height, 0)
   const around = (from: number, to: number) => ({ from, to, above: sum(0, from), below: sum(to, count()) })
   const near = shallowRef(around(0, Math.min(first, count())))
+  const isPrinting = usePrinting()
   let frame = 0
   let step = 0
   let lastStep = 0
@@ -43,6 +45,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
 
   function draw(now: number) {
     frame = 0
+    if (isPrinting()) return
     let { from, to } = near.value
     const drawn = [...list.value?.children ?? []]
     if (!drawn.length) return
@@ -65,7 +68,6 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     if (missing > step) ask()
   }
   function ask() { frame ||= requestAnimationFrame(draw) }
-  function drawAll() { near.value = around(0, count()) }
 
   watch(count, (now) => {
     heights.length = Math.min(heights.length, now)
@@ -80,12 +82,11 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     // That of any box around the list, too.
     document.addEventListener('scroll', ask, { capture: true, passive: true, signal })
     addEventListener('resize', ask, { signal })
-    addEventListener('beforeprint', drawAll, { signal })
     addEventListener('afterprint', ask, { signal })
   })
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
     listening.abort()
   })
-  return near
+  return computed(() => (isPrinting() ? around(0, count()) : near.value))
 }
