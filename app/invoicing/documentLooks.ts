@@ -30,6 +30,9 @@ export const documentLooks: Record<DocumentStyle, DocumentLook> = {
   'top-bar-large': { root: 'top-bar-large', title: bar },
 }
 
+/** Without containers, which Firefox has on the screen alone, paper is wide. */
+const wideOnPaper = (sheet: string) => sheet.replace(/@container \(min-width: 34em\)( \{(?:[^{}]|\{[^{}]*\})*\})/g, '$&\n  @supports (-moz-appearance: none) { @media print$1 }')
+
 const sheets = import.meta.glob<string>('./styles/*.css', { query: '?raw', import: 'default' })
 
 /** The style sheet of documents with this template. Two styles may share a class, so a page holds one of them at a time. */
@@ -37,7 +40,7 @@ export async function sheetOf(template?: DocumentTemplate | null) {
   const { stylesheet, color, backgroundColor, lightBackgroundColor } = template ?? {}
   // The default style is the shared sheet as it stands.
   const sheet = await sheets[`./styles/${codeOf(template?.code)}.css`]?.() ?? ''
-  const painted = `${shared}\n${sheet}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
+  const painted = `${shared}\n${wideOnPaper(sheet)}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
     .replaceAll('$LIGHTBACKGROUNDCOLOR', () => lightBackgroundColor ?? '')
   return [stylesheet, painted].filter(Boolean).join('\n')
 }
