@@ -25,23 +25,22 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   const near = shallowRef(around(0, Math.min(first, count())))
   const isPrinting = usePrinting()
   let frame = 0
+  let later: ReturnType<typeof setTimeout>
   let step = 0
   let lastStep = 0
 
   function wanted(rows: number) {
     if (rows <= most) return [0, rows]
-    let bottom = list.value!.firstElementChild!.getBoundingClientRect().top - near.value.above
-    const end = innerHeight + margin
-    let [from, to] = [-1, 0]
-    for (let row = 0; row < rows; row++) {
-      const top = bottom
-      bottom += heights[row]
-      if (bottom < -margin || top > end) continue
-      if (from < 0) from = row
-      to = row + 1
-    }
-    return from < 0 ? [near.value.from, near.value.to] : [from, to]
+    let top = list.value!.firstElementChild!.getBoundingClientRect().top
+    let { from } = near.value
+    while (from && top > -margin) top -= heights[--from]
+    while (from < rows - 1 && top + heights[from] < -margin) top += heights[from++]
+    let to = from
+    while (to < rows && top <= innerHeight + margin) top += heights[to++]
+    return to > from ? [from, to] : [near.value.from, near.value.to]
   }
+  /** What the rows between two places take; less than nothing for the way back. */
+  const between = (from: number, to: number) => (from < to ? sum(from, to) : -sum(to, from))
 
   function draw(now: number) {
     frame = 0
@@ -51,23 +50,28 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     if (!drawn.length) return
     drawn.forEach((row, i) => { heights[from + i] = row.getBoundingClientRect().height })
     const rows = count()
-    // Most are as high as their neighbours.
-    while (heights.length < rows) heights.push(heights[from])
+    if (heights.length < rows) {
+      // Most are as high as their neighbours.
+      while (heights.length < rows) heights.push(heights[from])
+      near.value = around(from, to)
+    }
     const [start, end] = wanted(rows)
     if (to <= start || from >= end) from = to = start
     from = Math.max(from, start)
     to = Math.min(to, end)
     const missing = end - to + from - start
     // As long as frames come in time, each draws some more rows than the last.
-    step = now - lastStep < 24 ? step + 2 : 2
+    step = now - lastStep < 24 ? Math.min(step + 2, 6) : 2
     lastStep = missing ? now : 0
-    const below = Math.min(step, end - to)
-    to += below
-    from -= Math.min(step - below, from - start)
-    near.value = around(from, to)
+    const after = Math.min(step, end - to)
+    to += after
+    from -= Math.min(step - after, from - start)
+    const { above, below } = near.value
+    near.value = { from, to, above: above + between(near.value.from, from), below: below + between(to, near.value.to) }
     if (missing > step) ask()
   }
-  function ask() { frame ||= requestAnimationFrame(draw) }
+  /** After a frame, whose own work is then done: both at once would hold up whoever scrolls. */
+  function ask() { frame ||= requestAnimationFrame((now) => { later = setTimeout(draw, 0, now) }) }
 
   watch(count, (now) => {
     heights.length = Math.min(heights.length, now)
@@ -86,6 +90,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   })
   onBeforeUnmount(() => {
     cancelAnimationFrame(frame)
+    clearTimeout(later)
     listening.abort()
   })
   return computed(() => (isPrinting() ? around(0, count()) : near.value))
