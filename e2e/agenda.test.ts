@@ -145,6 +145,11 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
     await page.mouse.up()
     return held
   }
+  // On the day itself it can't be dragged, and nothing new begins where the mouse lets go.
+  await page.getByRole('button', { name: /Roof measure/ }).hover()
+  await page.mouse.down()
+  await page.mouse.move(200, 600, { steps: 4 })
+  await page.mouse.up()
   await page.getByRole('button', { name: /Roof measure/ }).tap()
   await event.getByRole('button', { name: 'Edit' }).tap()
   const held = await drag(3)
