@@ -74,7 +74,7 @@ try {
 
   say(`The next week of a month with 500 appointments is drawn ${await twice((slower) => turnMonth(browser, url, large, slower))}.`)
   say(`An appointment that is dragged on the map of its day follows ${await twice((slower) => dragAppointment(browser, url, large, slower))}.`)
-  say(`The next rows of a report of 10,000 lines are drawn ${await twice((slower) => scrollReport(browser, url, large, slower))}.`)
+  say(`Scrolling in a report of 10,000 lines goes on ${await twice((slower) => scrollReport(browser, url, large, slower))}.`)
 
   const { result, key } = await calculate(browser, url)
   say(`With a formula of 200 signs, the calculator needs ${result.toFixed(2)} ms for the result and ${key.toFixed(1)} ms to show a typed key.`)

@@ -131,16 +131,30 @@ export async function dragJob(browser, url, { guest, jobs500 }, slower) {
   return time
 }
 
-/** Scrolls through a report of ten thousand lines. */
+/** Runs in the page: how long each task lets others wait. */
+function watchStops() {
+  window.times = []
+  let last = performance.now()
+  const { port1, port2 } = new MessageChannel()
+  port1.onmessage = () => {
+    const now = performance.now()
+    window.times.push(now - last)
+    last = now
+    port2.postMessage(0)
+  }
+  port2.postMessage(0)
+}
+
+/** Scrolls through a report of ten thousand lines: the longest stops, but for a few that come from elsewhere. */
 export async function scrollReport(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/reports/detailed`, { guest, slower })
   await page.locator('.opens').first().hover()
-  await page.evaluate(watchFrames, 'scroll')
+  await page.evaluate(watchStops)
   for (let step = 0; step < 60; step++) {
     await page.mouse.wheel(0, 700)
     await page.waitForTimeout(40)
   }
-  const time = median(await page.evaluate(() => window.times))
+  const time = await page.evaluate(() => window.times.sort((one, other) => other - one)[5])
   await page.close()
   return time
 }
