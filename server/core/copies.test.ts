@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, readdirSync, writeFileSync, writeSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, readdirSync, utimesSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { dailyCopies } from './copies'
@@ -8,7 +8,7 @@ import { emptyFolder } from './emptyFolder'
 const disk = vi.hoisted(() => ({ bavail: 1e9, bsize: 1 }))
 vi.mock('node:fs/promises', async (original) => ({ ...await original<object>(), statfs: () => Promise.resolve(disk) }))
 
-test('the last three copies stay, and none of them goes for one that is damaged, unfinished or fills the disk', async () => {
+test('the last three copies and those before the updates of a month stay, and none of them goes for one that is damaged, unfinished or fills the disk', async () => {
   const data = emptyFolder()
   const db = openDatabase(data)
   onTestFinished(db.close)
@@ -19,6 +19,11 @@ test('the last three copies stay, and none of them goes for one that is damaged,
   const folder = join(data, 'copies')
   mkdirSync(join(folder, 'unfinished'), { recursive: true })
   for (const day of [1, 2, 3, 4]) writeFileSync(join(folder, `2025-01-0${day}.sqlite`), '')
+  for (const [update, day] of ['2024-12-01', '2024-12-20'].entries()) {
+    const copy = join(data, `before-${update}.sqlite`)
+    writeFileSync(copy, '')
+    utimesSync(copy, new Date(day), new Date(day))
+  }
   const failures = vi.spyOn(console, 'error').mockReturnValue()
   onTestFinished(() => {
     failures.mockRestore()
@@ -31,6 +36,7 @@ test('the last three copies stay, and none of them goes for one that is damaged,
   }
   const kept = ['01-03', '01-04', '01-05']
   expect(await copiesOn('2025-01-05')).toEqual([kept, undefined])
+  expect(readdirSync(data).filter((name) => name.startsWith('before'))).toEqual(['before-1.sqlite'])
 
   disk.bavail = 5e8
   expect(await copiesOn('2025-01-06')).toEqual([kept, expect.stringContaining('almost full')])

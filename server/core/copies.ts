@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { sql, type Database } from './database'
 import { hasRoom } from './diskRoom'
@@ -27,6 +27,9 @@ export function dailyCopies(db: Database, data: string) {
     }
     const days = readdirSync(folder).filter((day) => /^\d.*\.sqlite$/.test(day)).sort()
     for (const old of days.slice(0, -3)) rmSync(join(folder, old))
+    // Whether an update has gone well shows within a month; what people have deleted meanwhile must not stay for ever.
+    const updates = readdirSync(data).filter((copy) => /^before-\d+\.sqlite$/.test(copy)).map((copy) => join(data, copy))
+    for (const old of updates.filter((copy) => Date.now() - statSync(copy).mtimeMs > 30 * 86400_000)) rmSync(old)
   }
 
   let last = Promise.resolve()
