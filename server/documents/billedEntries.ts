@@ -3,10 +3,10 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
-import { entriesOf, isInvoice } from './billedWork'
+import { entriesOf, invoicesOf, isBilled, isInvoice, jobsOf, takeOff } from './billedWork'
 import { isResumed } from './documentRules'
 
-const { Canceled, Deleted } = ProjectStatus
+const { Canceled, Deleted, Done, Invoiced } = ProjectStatus
 
 /** The status of the invoices that bill some entries, by the ids of the invoices. */
 export const billedStates = (db: Database, invoices: unknown[]) =>
@@ -57,10 +57,26 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
   })
 }
 
-/** Who takes a line off an invoice can bill later what it held. */
-export function freeWithLine(db: Database, invoice: number, { entries }: ShoppingItem) {
+/** Jobs and estimates that no invoice bills any more can be invoiced again. */
+export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
+  for (const job of jobs) {
+    if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
+  }
+  for (const estimate of estimates.filter((estimate) => !invoicesOf(db, estimate).length)) {
+    const { status, formerStatus } = documents.get(estimate)!
+    if (status === Invoiced && formerStatus != null) documents.put(estimate, { status: formerStatus })
+  }
+}
+
+/** Who takes a line off an invoice, or the section of a job, can bill later what it held. */
+export function freeWithLine(house: House, invoice: number, { entries }: ShoppingItem) {
   if (!entries?.length) return
   for (const table of ['worklog', 'expense', 'mileage']) {
-    release(db, invoice, table, { where: sql`${`${table} `} || id in (select value from json_each(${entries}))` })
+    release(house.db, invoice, table, { where: sql`${`${table} `} || id in (select value from json_each(${entries}))` })
   }
+  const jobs = jobsOf(house.db, invoice).filter((job) => entries.includes(`project ${job}`))
+  const estimates = jobs.flatMap((job) => takeOff(house.db, invoice, job))
+  freeWork(house, jobs, estimates)
+  // What was paid on them waits for the next invoice.
+  for (const id of estimates.length ? [invoice, ...estimates] : []) house.payments.settle(id)
 }

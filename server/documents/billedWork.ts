@@ -27,6 +27,9 @@ export const estimatesOf = (db: Database, invoice: number) => found(db, invoice,
 export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
   found(db, estimate, sql`${isInvoice} and id in (${madeOf(estimate, EstimateSource)}) and ${where}`)
 
+/** The jobs that an invoice names. */
+export const jobsOf = (db: Database, invoice: number) => found(db, invoice, sql`id in (${sourcesOf(invoice, JobSource)})`)
+
 /** With the deleted and canceled ones: what was paid on them counts in the next. */
 export const allInvoicesOf = (db: Database, estimate: number) =>
   found(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null and id in (${madeOf(estimate, EstimateSource)})`)
@@ -81,7 +84,7 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
   const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
     select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
     where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`)
-  const overParts = found(db, id, sql`id in (${sourcesOf(id, JobSource)})`).flatMap((job) => billOfParts(db, job, isLater) ?? [])
+  const overParts = jobsOf(db, id).flatMap((job) => billOfParts(db, job, isLater) ?? [])
   const [other] = [...overEstimates, ...overJobs, ...overParts, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
@@ -137,6 +140,15 @@ const wholeOf = (db: Database, job: number) =>
 export const billOfParts = (db: Database, job: number, where = sql`1`) => found(db, job, sql`${isInvoice} and ${where} and id in (
   select bill.project from event as part join event as bill on bill.value = cast(part.project as text) and bill.eventType = part.eventType
   where part.value = ${String(job)} and part.eventType = ${JobSource} and ${isPart(sql`cast(part.project as text)`)})`).at(-1)
+
+/** An invoice no longer bills a job, nor the estimates that it held with this one alone: it answers them. */
+export function takeOff(db: Database, invoice: number, job: number) {
+  db.run(sql`delete from event where project = ${invoice} and eventType = ${JobSource} and value = ${String(job)}`)
+  const kept = jobsOf(db, invoice).flatMap((other) => estimatesBehind(db, other))
+  const gone = estimatesBehind(db, job).filter((estimate) => !kept.includes(estimate))
+  db.run(sql`delete from event where project = ${invoice} and eventType = ${EstimateSource} and cast(value as integer) in (select value from json_each(${gone}))`)
+  return gone
+}
 
 /** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
 export function billsOf(db: Database, job: number): { own?: number, estimates: { id: number, invoice?: number }[] } {

@@ -119,10 +119,11 @@ export function lines(house: House) {
   }
   function drop(project: number, line: StoredLine) {
     lines.remove(project, line.id)
-    freeWithLine(db, project, line)
+    freeWithLine(house, project, line)
   }
 
-  function removeSection(project: ReturnType<typeof documents.changeable>, { id, elementId }: StoredLine, keepItems: boolean) {
+  function removeSection(project: ReturnType<typeof documents.changeable>, heading: StoredLine, keepItems: boolean) {
+    const { id, elementId } = heading
     const element = getElementById(project.design, elementId)
     const gone = new Set([elementId, ...allElements(element).map((part) => part.id)])
     if (element && removeElement(project.design, element)) documents.put(project.id, { design: project.design })
@@ -131,6 +132,7 @@ export function lines(house: House) {
       if (keepItems && line.productId !== 0) lines.put(project.id, { ...line, elementId: null, groupName: null })
       else drop(project.id, line)
     }
+    if (!keepItems) freeWithLine(house, project.id, heading)
   }
 }
 

@@ -102,6 +102,14 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
+  // What is taken off an invoice, with its section or as its only line, waits for the next one.
+  const { projectId: less } = await post('invoicemaker', wish)
+  const { items } = await get(`shoppingitem?projectId=${less}`)
+  for (const [line, left] of [[items.find(({ productId }: { productId: number }) => productId === 0), 1], [items.find(({ name }: { name: string }) => name === 'Walls'), 2]]) {
+    await ann.ask(`DELETE shoppingitem?projectId=${less}`, line)
+    expect(await done()).toBe(left)
+  }
+
   const tax = { discount: 10, discountMode: 1 }
   const { projectId: own } = await post('invoicemaker', { projectId: await job('Deck', { items: lines, tax }), includeProject: true })
   expect((await get(`project/${own}`)).tax).toMatchObject(tax)
