@@ -32,15 +32,15 @@ export function projectReport(house: House) {
   const { db, route, documents, payments } = house
 
   /** What was worked, spent and driven for a project and all that is in it. */
-  function workOf(ask: MemberAsk, id: number) {
+  async function workOf(ask: MemberAsk, id: number) {
     const lines = reportLines(house, ask, reportFilter(db, { ...ask, query: { projectId: String(id) } }))
-    const [hours, mileages] = [lines.worklogs(), lines.mileages()]
+    const [hours, mileages] = [await lines.worklogs(), await lines.mileages()]
     const total = (amounts: (number | null | undefined)[]) =>
       toAmount(amounts.reduce<number>((sum, amount) => sum + toCents(amount), 0))
     const duration = (logs: typeof hours) => logs.reduce((sum, { durationSec }) => sum + (durationSec ?? 0), 0)
     const unit = distanceUnit(db, ask.caller.user)
     const sums = {
-      totalExpenses: total(lines.expenses().map(({ amount }) => amount)),
+      totalExpenses: total((await lines.expenses()).map(({ amount }) => amount)),
       totalSalaries: total(hours.map(({ rateTotalAmount }) => rateTotalAmount)),
       totalDistanceAmount: total(mileages.map(({ amount }) => amount)),
     }
@@ -53,7 +53,7 @@ export function projectReport(house: House) {
     }
   }
 
-  route('GET projectreport/:id', 'projects', (ask): Partial<ProjectReportTotals> => {
+  route('GET projectreport/:id', 'projects', async (ask): Promise<Partial<ProjectReportTotals>> => {
     const { id } = documents.read(ask, ask.params.id)
     if (!documents.isOwn(ask, id)) throw notFound()
     markOverdue(house, ask.caller.workspace)
@@ -71,7 +71,7 @@ export function projectReport(house: House) {
       ...isVisible(jobsPrices) && { totalEstimatedCost: sum(jobs, ({ total }) => total) },
       totalSec: [...hoursOf(house, jobs.map((job) => job.id)).values()].reduce((before, seconds) => before + seconds, 0),
     }
-    const costs = workOf(ask, id)
+    const costs = await workOf(ask, id)
     const { totalExpenses, totalDuration } = costs
     if (!isVisible(reports)) return { ...planned, totalExpenses, totalDuration }
 

@@ -5,6 +5,7 @@ import type { ReportKind, ReportLine } from '../../model/reports/reports'
 import type { DistanceUnit } from '../../model/mileages'
 import texts from '../../model/texts.json'
 import { clockIn } from '../core/days'
+import { portionsOf } from '../core/inPortions'
 import type { Language } from '../core/texts'
 
 interface Reader { language: Language, unit: DistanceUnit, timeZone?: string }
@@ -33,19 +34,11 @@ function cell({ kind, name, value }: Column, line: ReportLine, { language, timeZ
 const french: Options = { delimiter: ';', cast: { number: (value) => String(value).replace('.', ',') } }
 export const writeRows = (rows: unknown[][], language: Language) => stringify(rows, language === 'fr' ? french : {})
 
-/** The rows of a file, some at a time: others are answered in between. */
-async function writeAll<Row>(rows: Row[], language: Language, write: (row: Row) => unknown[]) {
-  let file = ''
-  for (let start = 0; start < rows.length; start += 500) {
-    file += writeRows(rows.slice(start, start + 500).map(write), language)
-    await new Promise(setImmediate)
-  }
-  return file
-}
-
 /** The columns that the screen shows, distances with their unit beside them, and the mark by which spreadsheets know accents. */
 export async function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
   const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
-  const titles = writeRows([columns.map((column) => harmless(titleOf(column, reader.language)))], reader.language)
-  return `\uFEFF${titles}${await writeAll(lines, reader.language, (line) => columns.map((column) => cell(column, line, reader)))}`
+  let file = `\uFEFF${writeRows([columns.map((column) => harmless(titleOf(column, reader.language)))], reader.language)}`
+  const cellsOf = (line: ReportLine) => columns.map((column) => cell(column, line, reader))
+  for await (const some of portionsOf(lines)) file += writeRows(some.map(cellsOf), reader.language)
+  return file
 }

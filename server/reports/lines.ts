@@ -4,10 +4,12 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import type { DistanceUnit } from '../../model/mileages'
 import type { ReportLine } from '../../model/reports/reports'
+import type { WorkLog } from '../../model/timesheet'
 import type { Expense } from '../../model/transactions'
 import type { Section } from '../../model/user'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
+import { portionsOf } from '../core/inPortions'
 import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
 import { given, seenIn } from '../core/rights'
@@ -32,8 +34,14 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
   const { caller: { workspace, rights } } = ask
   const seen = (right: Section) => seenIn(ask.caller, right, right === 'invoices' || right === 'estimates' ? given : undefined)
 
+  /** What rows become as lines, some hundreds at a time. */
+  async function named<Row>(rows: Row[], linesOf: (some: Row[]) => (Named & Partial<ReportLine>)[]) {
+    const lines: ReportLine[] = []
+    for await (const some of portionsOf(rows)) lines.push(...withNames(linesOf(some)))
+    return lines
+  }
   /** One query for each kind of name, however many lines there are. */
-  function named<T extends Named & Partial<ReportLine>>(rows: T[]): ReportLine[] {
+  function withNames(rows: (Named & Partial<ReportLine>)[]): ReportLine[] {
     const people = userNames(db, [...new Set(rows.map((row) => row.user))])
     const [clients, projects, accounts, categories] = ([
       [sql`client`, 'clientId'], [sql`project`, 'projectId'], [sql`transactionaccounts`, 'accountId'], [sql`expensecategories`, 'categoryId'],
@@ -50,55 +58,56 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
 
   return {
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
-      where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`)
-      .map(({ id, user, data }) => {
-        const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Omit<Expense, 'id' | 'userId' | 'status'>
-        const sign = paymentType === 'creditnote' ? -1 : 1
-        const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
-        return {
-          id, user, status: statusOf(validated), categoryId: expenseCategoryId,
-          type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes,
-          taxes: Object.fromEntries(taxes) as Record<string, number>, ...expense,
-        }
-      })),
+      where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`),
+    (some) => some.map(({ id, user, data }) => {
+      const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Omit<Expense, 'id' | 'userId' | 'status'>
+      const sign = paymentType === 'creditnote' ? -1 : 1
+      const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
+      return {
+        id, user, status: statusOf(validated), categoryId: expenseCategoryId,
+        type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes,
+        taxes: Object.fromEntries(taxes) as Record<string, number>, ...expense,
+      }
+    })),
 
     incomes: () => named(db.all<Named & { id: number, date: string, name: string | null, description: string | null, type: string, charged: number, tip: number, fee: number, validated: 0 | 1 }>(sql`
       select id, user, paidOn as date, name, description, type, charged, tip, fee, validated, projectId, clientId,
         account as accountId, category as categoryId from ${paymentsWithClients} where approved and ${counts} and charged and ${seen('incomes')}
-        and ${within(period, { date: sql`paidOn`, account: sql`account`, on: paidFor })} order by paidOn, id`)
-      .map(({ charged, tip, fee, type, validated, ...income }) => ({
-        status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged),
-        tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...income,
-      }))),
+        and ${within(period, { date: sql`paidOn`, account: sql`account`, on: paidFor })} order by paidOn, id`),
+    (some) => some.map(({ charged, tip, fee, type, validated, ...income }) => ({
+      status: statusOf(validated), type: isOnline(type) ? 'credit' : type, amount: toAmount(charged),
+      tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...income,
+    }))),
 
-    worklogs: () => {
-      const rows = db.all<Named & { id: number, startDate: string, durationSec: number | null, rate: number | null, serviceRate: number | null, service: number | null, invoice: string | null }>(sql`
-        select id, user, startDate, projectId, clientId, data ->> 'durationSec' as durationSec, data ->> 'rate' as rate, data ->> 'serviceRate' as serviceRate,
-          data ->> 'productMappingId' as service, (select name from project where id = invoiceId) as invoice
-        from worklog where ${seen('timesheet')} and endDate is not null and ${within(period, { date: sql`startDate`, property: sql`data ->> 'propertyId'` })} order by startDate, id`)
-      const services = items.labels(workspace, [...new Set(rows.map(({ service }) => service))])
-      return named(rows.map(({ rate, serviceRate, service, invoice, ...log }) => ({
-        date: log.startDate, productMappingName: services.get(service!), invoiceName: invoice,
-        rateAmount: rate, rateTotalAmount: times((log.durationSec ?? 0) / 3600, rate),
-        serviceRateAmount: serviceRate, serviceRateTotalAmount: times((log.durationSec ?? 0) / 3600, serviceRate), ...log,
-      })))
-    },
+    worklogs: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from worklog
+      where ${seen('timesheet')} and endDate is not null and ${within(period, { date: sql`startDate`, property: sql`data ->> 'propertyId'` })} order by startDate, id`),
+    (some) => {
+      const logs = some.map(({ data }) => JSON.parse(data) as WorkLog & { startDate: string })
+      const services = items.labels(workspace, [...new Set(logs.map(({ productMappingId }) => productMappingId))])
+      const invoices = namesIn(db, workspace, sql`project`, [...new Set(logs.map(({ invoiceId }) => invoiceId))])
+      return logs.map(({ startDate, durationSec, projectId, clientId, rate, serviceRate, productMappingId, invoiceId }, place) => ({
+        id: some[place].id, user: some[place].user, date: startDate, startDate, durationSec, projectId, clientId,
+        productMappingName: services.get(productMappingId!), invoiceName: invoices.get(invoiceId!),
+        rateAmount: rate, rateTotalAmount: times((durationSec ?? 0) / 3600, rate),
+        serviceRateAmount: serviceRate, serviceRateTotalAmount: times((durationSec ?? 0) / 3600, serviceRate),
+      }))
+    }),
 
     mileages: () => named(db.all<Named & { id: number, date: string, name: string | null, distance: number | null, distanceUnit: DistanceUnit, rate: number | null }>(sql`
       select id, user, date, data ->> 'name' as name, distance, distanceUnit, rate, projectId, clientId from mileage
-      where ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`)
-      .map((mileage) => ({ amount: times(mileage.distance, mileage.rate), ...mileage }))),
+      where ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`),
+    (some) => some.map((mileage) => ({ amount: times(mileage.distance, mileage.rate), ...mileage }))),
 
-    papers: (typeId: ProjectType.Estimate | ProjectType.Invoice) => {
-      const rows = db.all<Named & { id: number, date: string | null, status: ProjectStatus, name: string | null, total: number | null, details: string | null, tip: number | null, fee: number | null }>(sql`
+    papers: (typeId: ProjectType.Estimate | ProjectType.Invoice) => named(
+      db.all<Named & { id: number, date: string | null, status: ProjectStatus, name: string | null, total: number | null, details: string | null, tip: number | null, fee: number | null }>(sql`
         select id, user, data ->> 'issueDate' as date, status, name, clientId, parentProjectId as projectId, estimatedCostWithTax as total, details,
           (select sum(tip) from payment where payment.project = project.id and approved) as tip,
           (select sum(fee) from payment where payment.project = project.id and approved) as fee
         from project left join total on total.project = project.id
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
         and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
-        and ${issuedIn(period)} order by data ->> 'issueDate', id`)
-      return named(rows.map(({ total, details, tip, fee, status, ...paper }) => {
+        and ${issuedIn(period)} order by data ->> 'issueDate', id`),
+      (some) => some.map(({ total, details, tip, fee, status, ...paper }) => {
         // Documents of earlier versions have only their sums written down.
         const { markupAmount, discountAmount, taxes } = details
           ? JSON.parse(details) as TotalDetails : documents.lines.tally(paper.id, documents.get(paper.id)!)
@@ -109,7 +118,6 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
           beforeTaxAmount: toAmount(toCents(total) - taxed), afterTaxAmount: total ?? 0,
           tipAmount: tip ? toAmount(tip) : undefined, feeAmount: fee ? toAmount(fee) : undefined, ...paper,
         }
-      }))
-    },
+      })),
   }
 }

@@ -6,6 +6,7 @@ import type { ReportKind, ReportLine } from '../../model/reports/reports'
 import { billedRate } from '../business/laborRate'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
+import { portionsOf } from '../core/inPortions'
 import type { MemberAsk } from '../core/route'
 import { isUnbilled } from '../documents/billedEntries'
 import { markOverdue } from '../documents/overdue'
@@ -56,8 +57,8 @@ export function reportKindsOf(house: House) {
   }
 
   /** One line for each client with something in the period. */
-  function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): ReportLine[] {
-    const [invoices, hours, expenses] = [lines.papers(ProjectType.Invoice), lines.worklogs(), lines.expenses()]
+  async function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): Promise<ReportLine[]> {
+    const [invoices, hours, expenses] = [await lines.papers(ProjectType.Invoice), await lines.worklogs(), await lines.expenses()]
     const open = openOf(invoices)
     const clients = new Map([...invoices, ...hours, ...expenses]
       .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
@@ -87,36 +88,35 @@ export function reportKindsOf(house: House) {
     })
   }
 
-  /** Everything in one list, or only some kinds, the oldest first. There may be thousands of each: others are answered in between. */
+  /** Everything in one list, or only some kinds, the oldest first. */
   async function detailedLines(lines: ReturnType<typeof reportLines>, only?: LineKind[]) {
-    const parts: Record<LineKind, () => ReportLine[]> = {
-      income: () => lines.incomes().map(({ amount, type, ...line }) => ({ operationType: type, operationAmount: amount, ...line })),
-      expense: () => lines.expenses().map(({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
-        ({ operationType: type, expenseAmount: amount, expenseTaxes: taxes, ...line })),
-      invoice: () => lines.papers(ProjectType.Invoice).map(({ markupAmount: _, discountAmount: __, ...line }) => line),
-      worklog: lines.worklogs,
-      mileage: () => lines.mileages().map(({ amount: _, rate: __, ...line }) => line),
+    const parts: Record<LineKind, [read: () => Promise<ReportLine[]>, shown: (line: ReportLine) => ReportLine]> = {
+      income: [lines.incomes, ({ amount, type, ...line }) => ({ operationType: type, operationAmount: amount, ...line })],
+      expense: [lines.expenses, ({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
+        ({ operationType: type, expenseAmount: amount, expenseTaxes: taxes, ...line })],
+      invoice: [() => lines.papers(ProjectType.Invoice), ({ markupAmount: _, discountAmount: __, ...line }) => line],
+      worklog: [lines.worklogs, (line) => line],
+      mileage: [lines.mileages, ({ amount: _, rate: __, ...line }) => line],
     }
-    const all: ReportLine[][] = []
+    const found: ReportLine[] = []
     for (const type of only ?? Object.keys(parts) as LineKind[]) {
-      all.push(parts[type]().map((line) => ({ type, ...line })))
-      await new Promise(setImmediate)
+      const [read, shown] = parts[type]
+      for await (const some of portionsOf(await read())) found.push(...some.map((line) => ({ type, ...shown(line) })))
     }
-    const found = all.flat()
     // The fee of a card stands on its invoice. What else it was paid for, or in a list without invoices, the payment tells it.
     const invoices = new Set(found.flatMap(({ type, id }) => (type === 'invoice' ? [id] : [])))
     return found.map((line) => (line.type === 'income' && invoices.has(line.projectId!) ? { ...line, feeAmount: undefined, tipAmount: undefined } : line))
       .sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
   }
 
-  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: Wish = {}): ReportLine[] | Promise<ReportLine[]> {
+  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: Wish = {}): Promise<ReportLine[]> {
     if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
     const lines = reportLines(house, ask, reportFilter(db, ask), isWhole)
     const inWords = (all: ReportLine[]) =>
       all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
     switch (kind) {
       case 'detailed': return detailedLines(lines, only).then(inWords)
-      case 'estimate': return inWords(lines.papers(ProjectType.Estimate)).map((line) => ({ type: 'estimate', ...line }))
+      case 'estimate': return lines.papers(ProjectType.Estimate).then((all) => inWords(all).map((line) => ({ type: 'estimate', ...line })))
       case 'client': return clientLines(ask, lines)
       case 'income': return lines.incomes()
       case 'expense': return lines.expenses()
