@@ -43,7 +43,7 @@ function remindersOf({ startDate, reminders }: Stored, old: Stored | undefined, 
 export function agendaStore(frame: Frame, clients: Clients, documents: Documents) {
   const { db } = frame
   const agenda = resource(frame, 'agenda', {
-    record: storedRecord, right: 'agenda', assigned: true,
+    record: storedRecord, right: 'agenda', assigned: true, periods: 'endDate',
     columns: ['startDate', 'endDate', 'status', 'clientId', 'projectId', 'bindToProject', 'serieId', 'remindOn'],
     computed: [
       'endDate', 'serieId', 'remindsOn', 'remindOn', 'site', 'timeZone', 'owner', 'assigneeName', 'assignees', 'color', 'latitude', 'longitude',
