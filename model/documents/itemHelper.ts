@@ -1,10 +1,11 @@
 import { ElementType } from '../forms/elementType'
+import type { FormElement } from '../forms/formElement'
 import { roundTo } from '../measures/numbers'
 import { convertFromTo } from '../measures/units'
 import { ElementKind } from './elementKind'
 import { itemConstants } from './itemConstants'
 import type { ProductItem } from './productItem'
-import type { ShoppingItem } from './shoppingItem'
+import { ItemType, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
 /** The id of a line until the server has stored it. */
@@ -13,6 +14,11 @@ export const isTemp = ({ id }: ShoppingItem) => id === null || id === undefined 
 
 /** Whether the line heads a section. */
 export const isItemGroup = ({ productId }: ShoppingItem) => productId === 0
+
+/** What a line says about the element that it sits in. */
+export const placeIn = ({ id, name, __type }: FormElement) => ({ elementId: id, groupName: name, itemSubGroupLevels: [2000 + __type] })
+/** The line that heads an element. */
+export const headingOf = (element: FormElement): ShoppingItem => ({ ...placeIn(element), productId: 0, typeId: ItemType.Element })
 
 const level = ({ itemSubGroupLevels }: ShoppingItem, from: number) =>
   itemSubGroupLevels?.find((one) => one! >= from && one! < from + 1000)

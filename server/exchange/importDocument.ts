@@ -1,15 +1,14 @@
 import { ImportColumn } from '../../model/exchange'
+import { headingOf, placeIn } from '../../model/documents/itemHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
-import { ElementType } from '../../model/forms/elementType'
-import { newDesign } from '../../model/forms/elementTree'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
 import { differs } from '../documents/documentStore'
 import { makeDocument } from '../documents/newDocument'
-import { appendSections } from '../templates/design'
+import { addSections } from '../templates/merging'
 import type { Cells } from './lists'
 
 const lineOf = ({ [ImportColumn.Name]: name, [ImportColumn.Quantity]: quantity, [ImportColumn.Price]: price }: Cells) =>
@@ -50,18 +49,14 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   db.run(sql`insert or replace into imported (kind, record, workspace, user, line, fields)
     values ('project', ${id}, ${workspace}, ${user}, ${place}, ${{ rows, ids }})`)
 
-  /** By their names, each with the line that heads it. */
+  /** Where the lines of a section belong, by its name. */
   function sections(id: number, names: string[]) {
-    const { design = newDesign() } = documents.get(id)!
-    const fresh = names.filter((name) => !design!.children?.some((element) => element.name === name))
-    appendSections(design!, fresh)
-    const all = fresh.length ? documents.put(id, { design }).design!.children! : design?.children ?? []
-    const made = all.slice(all.length - fresh.length)
-    return new Map(names.map((name) => {
-      const element = fresh.includes(name) ? made[fresh.indexOf(name)] : all.find((one) => one.name === name)!
-      const place = { elementId: element.id, groupName: element.name, itemSubGroupLevels: [2000 + ElementType.Section] }
-      if (made.includes(element)) lines.add(id, { ...place, productId: 0, typeId: ItemType.Element }, lines.end(id))
-      return [name, place]
-    }))
+    const known = new Map(documents.get(id)!.design?.children?.toReversed().map((element) => [element.name, element]))
+    const fresh = names.filter((name) => !known.has(name))
+    for (const [place, element] of addSections(house, id, fresh).entries()) {
+      lines.add(id, headingOf(element), lines.end(id))
+      known.set(fresh[place], element)
+    }
+    return new Map(names.map((name) => [name, placeIn(known.get(name)!)]))
   }
 }

@@ -95,6 +95,10 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
   })
 }
 
+/** A job as one line, as yet without a price. */
+export const jobLine = ({ name }: StoredDocument): ShoppingItem =>
+  ({ typeId: ItemType.Item, customName: name, customQuantity: 1, custom: ShoppingItemOp.Add })
+
 /** A whole job as one line, or as several where parts of it are taxed otherwise. */
 export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
   const isPlain = isWhole || countAlike(job.tax, tax)
@@ -105,10 +109,9 @@ export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: Maybe
     for (const part of ['amount', 'markup', 'discount'] as const) sum[part] += share[part]
     sums.set(key, sum)
   }
-  const line = { typeId: ItemType.Item, customName: job.name, customQuantity: 1, custom: ShoppingItemOp.Add }
+  const line = jobLine(job)
+  if (!sums.size) return [line]
   // Many cheap pieces lose more by rounding than their sum does.
   const isOwn = (key: string, sum: Share) => !!key || (isInPercent(tax ?? {}) && !isSteady(line, sum, tax))
-  return sums.size
-    ? [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))
-    : [line]
+  return [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))
 }

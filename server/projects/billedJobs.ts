@@ -1,0 +1,28 @@
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import type { House } from '../core/house'
+import { freeWork } from '../documents/billedEntries'
+import { estimatesOf, jobsOf } from '../documents/billedWork'
+import { isResumed } from '../documents/documentRules'
+import { markInvoiced } from '../documents/newDocument'
+
+const { Deleted, Canceled, Done, Invoiced } = ProjectStatus
+
+/** Jobs and estimates of a deleted or canceled invoice can be invoiced again, until it goes on after all. */
+export function billedJobs(house: House) {
+  const { db, documents } = house
+
+  documents.moved.push(({ id, typeId, status }, former) => {
+    if (typeId !== ProjectType.Invoice) return
+    if (isResumed(status, former)) billAgain(id)
+    if (status === Deleted || status === Canceled) freeWork(house, jobsOf(db, id), estimatesOf(db, id))
+  })
+
+  function billAgain(invoice: number) {
+    for (const job of jobsOf(db, invoice)) if (documents.get(job)!.status === Done) documents.put(job, { status: Invoiced })
+    markInvoiced(house, estimatesOf(db, invoice).filter((estimate) => {
+      const { status, formerStatus } = documents.get(estimate)!
+      return formerStatus != null && status === formerStatus
+    }))
+  }
+}
