@@ -18,6 +18,12 @@ test('dialogs work without a mouse', async () => {
   await page.keyboard.press('Escape')
   await expect.poll(() => focused.innerText()).toBe('askDialog')
   expect(await dialog.count()).toBe(0)
+
+  // What was chosen in the dialog may stand in the place of the button by now.
+  await page.getByRole('button', { name: 'askDialog, medium' }).press('Enter')
+  await page.getByRole('button', { name: 'askDialog, medium', includeHidden: true }).evaluate((button) => button.remove())
+  await page.keyboard.press('Escape')
+  await expect.poll(() => focused.innerText()).toBe('askDialog, wide')
 })
 
 test('a key that is held starts nothing twice', async () => {

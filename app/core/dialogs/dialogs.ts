@@ -49,10 +49,19 @@ export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
 /** The dialog that a view is shown in. */
 export const useDialog = () => inject(dialogKey)!
 
-/** For what takes the focus while it is open: whoever opened it goes on where they were. */
+/** For what takes the focus while it is open: whoever opened it goes on where they were, or behind that when it has left the page. */
 export function returnFocus() {
   const before = document.activeElement as HTMLElement | null
-  onUnmounted(() => before?.isConnected && before.focus({ preventScroll: true }))
+  const stops = [...before?.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button, input, textarea') ?? []]
+  const place = stops.indexOf(before!)
+  const around = [...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
+  onUnmounted(() => {
+    if (before?.isConnected) return before.focus({ preventScroll: true })
+    // Later: what was just put in its place comes first.
+    setTimeout(() => {
+      if (document.activeElement === document.body) around.find((stop) => stop.checkVisibility() && !stop.matches(':disabled'))?.focus()
+    })
+  })
 }
 
 /** Shows a view above everything else, for whoever closes it from outside; others ask by `askDialog`. */
