@@ -18,7 +18,7 @@ test('what is written after another tab has sent the estimate goes into its next
     await page.getByRole('button', { name: 'Notes', exact: false }).first().click()
     await page.getByRole('textbox', { name: 'Enter notes here.' }).fill(notes)
     await page.getByRole('button', { name: 'Save' }).click()
-    const question = page.getByRole('dialog').filter({ hasText: 'was sent meanwhile' })
+    const question = page.getByRole('dialog').filter({ hasText: 'was sent in the meantime' })
     await question.getByRole('button', { name: answer }).click()
   }
   // The other tab has also changed a line, which must stay.

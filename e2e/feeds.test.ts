@@ -58,7 +58,7 @@ test('a client reads and answers behind the link of a mail, the business finds i
 
   const leave = await open(linkIn(address, 'unsubscribe'), phone)
   await leave.getByRole('button', { name: 'Unsubscribe' }).click()
-  await leave.getByText('You will receive no more emails from us.').waitFor()
+  await leave.getByText('You will no longer receive emails from us.').waitFor()
   // The client has read the first post, so the next one is worth a mail.
   await business.getByRole('listitem').filter({ hasText: 'Which blue' }).getByRole('img', { name: 'Read' }).waitFor()
   await post('Got it.')

@@ -46,7 +46,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   // The client signs once the card is typed, has one refused and pays with the other.
   const hand = await open(linkIn(mailsTo(clientEmail).at(-1)!), { ...phone, timezoneId: 'Pacific/Auckland' })
   await hand.getByRole('button', { name: 'Pay $300.00', exact: true }).click()
-  await hand.getByText('Complete the number, the expiry and the code of the card.').waitFor()
+  await hand.getByText('Complete the card number, the expiry date and the CVC.').waitFor()
   await payByCard(hand, '300.00', '4000000000000002')
   await hand.getByText('Your signature is required.').waitFor()
   await hand.getByRole('button', { name: 'OK' }).click()

@@ -58,7 +58,7 @@ test('a client confirms the time that was picked, and reads when it was moved me
   const startDate = new Date(Date.parse(visit.startDate) + 1_800_000).toISOString()
   await ask('PUT', `agenda/${visit.id}?modified=startDate`, { startDate })
   await confirm.tap()
-  await client.getByRole('alert').filter({ hasText: 'changed meanwhile' }).waitFor()
+  await client.getByRole('alert').filter({ hasText: 'changed in the meantime' }).waitFor()
   await confirm.tap()
   await client.getByText('Confirmed').waitFor()
   expect(await visits()).toMatchObject([{ id: visit.id, startDate, status: 2 }])

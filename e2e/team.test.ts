@@ -23,7 +23,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Next')
   await dialog.getByLabel('Default Salary Hourly Rate').fill('31.50')
   await press('Send')
-  await page.getByText('The invite was sent at').waitFor()
+  await page.getByText('The invitation was sent to').waitFor()
   await press('OK')
   await page.getByText('Pending').waitFor()
   await join(kim)
@@ -66,7 +66,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Suspend')
   await page.getByText('Suspended').waitFor()
   await theirs.reload()
-  await theirs.getByText('You no longer work in this business.').waitFor()
+  await theirs.getByText('You no longer work for this business.').waitFor()
   await theirs.waitForURL('/')
 
   // Somebody else does what they had to do.

@@ -24,6 +24,7 @@ export function fillText(text: string, { client, project, business, payment, app
     ['[PAYMENT]', money(payment && payment.amount < 0 ? -payment.amount : payment?.amount)], ['[PAYMENT_TYPE]', type || res('BD.UNKNOWN')],
     ['[DATE]', date ? smartDate(date, 'fulldatetime') : ''],
   ]
-  // "Hi [CLIENT_NAME]," without a name is "Hi,".
-  return values.reduce((before, [place, value]) => (value ? before : before.replaceAll(` ${place}`, '')).replaceAll(place, () => value ?? ''), text)
+  // Without a name "Hi [CLIENT_NAME]," is "Hi," and "Hola, [CLIENT_NAME]:" is "Hola:".
+  return values.reduce((before, [place, value]) =>
+    (value ? before : before.replaceAll(`, ${place}`, '').replaceAll(` ${place}`, '')).replaceAll(place, () => value ?? ''), text)
 }

@@ -112,7 +112,7 @@ test('phones tell of messages, of what clients post and of requests, and open th
   await owner.ask('PUT showroomsettings', { published: true, email: 'office@example.com' })
   const { data: request } = await visitor.ask('POST project', { typeId: ProjectType.BidRequest, name: 'Roof' })
   await visitor.ask('POST request', { projectId: request.id, requests: [{ businessId: 1 }] })
-  expect(news()).toEqual(['office mail Roof', 'roy push Guest asks you for a bid: Roof'])
+  expect(news()).toEqual(['office mail Roof', 'roy push Guest is asking you for a bid: Roof'])
   expect(mails().join()).toMatch(/Open: \/\?openEventType=30&openProjectId=\w+/)
 })
 

@@ -46,7 +46,7 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   expect(await read(id)).toMatchObject({ isFrozen: true, status: ProjectStatus.Sent, isShared: true, shareId })
   expect((await ann.ask(`GET client/${client.id}`)).data).toMatchObject({ email: 'feld@example.com', status: 1 })
   expect((await ann.ask(`PUT project/${id}?modified=description`, { description: 'Free deck' })).data)
-    .toEqual({ code: 'document_sent', errorMsg: expect.stringContaining('was sent meanwhile') })
+    .toEqual({ code: 'document_sent', errorMsg: expect.stringContaining('was sent in the meantime') })
   expect((await ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'x' })).status).toBe(400)
 
   // The client opens, and accepts.
@@ -287,7 +287,7 @@ test('a client signs once, what was sent, and the signature stays with that vers
     expect([status, data.errorMsg]).toEqual([400, 'Your signature is required.'])
   }
   const { data: drawing } = await sign(shareId)
-  expect((await sign(shareId)).data.errorMsg).toMatch('signed already')
+  expect((await sign(shareId)).data.errorMsg).toMatch('already signed')
   expect((await accept()).data.status).toBe(ProjectStatus.Accepted)
   const sent = await read(id)
   expect(sent.signClient).toMatchObject({ scrubId: drawing.id, imageId: drawing.refId })

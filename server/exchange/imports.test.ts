@@ -115,15 +115,15 @@ test('nothing is imported when a line can’t be read, and the first one is name
     ['A,B,C\n1,2,3\n1,2\n,3\n', [Name], 'Line 3 can’t be read: it has 2 columns, the others have 3.'],
     ['A,B\n1,2\n"1,2\n1,2\n', [Name], 'Line 3 can’t be read: a quotation mark isn’t closed.'],
     ['A,B\n1,2\n\n,2\n', [Name], 'Line 4 can’t be read: “Name” is empty.'],
-    ['A,B\nx,2.50\ny,two', [Name, Price], 'Line 3 can’t be read: “two” is no amount.'],
-    ['A,B\nx,1234567890', [Name, Price], 'Line 2 can’t be read: “1234567890” is no amount.'],
+    ['A,B\nx,2.50\ny,two', [Name, Price], 'Line 3 can’t be read: “two” is not an amount.'],
+    ['A,B\nx,1234567890', [Name, Price], 'Line 2 can’t be read: “1234567890” is not an amount.'],
     [`A,B\n${'x'.repeat(256)},2`, [Name], 'Line 2 can’t be read: “Name” has more than 255 characters.'],
   ]
   for (const [file, types, reason] of cases) {
     expect(await bring(file, 'productlist', types)).toMatchObject({ status: 400, data: { errorMsg: `${reason} Nothing was imported.` } })
   }
   for (const endless of ['x'.repeat(300_000), 'a,'.repeat(2000)]) {
-    expect(await bring(endless, 'productlist', [Name])).toMatchObject({ status: 400, data: { errorMsg: expect.stringMatching(/^This is no CSV file/) } })
+    expect(await bring(endless, 'productlist', [Name])).toMatchObject({ status: 400, data: { errorMsg: expect.stringMatching(/^This is not a CSV file/) } })
   }
   expect(await items()).toEqual([])
 })
@@ -149,7 +149,7 @@ test('an import that fails halfway, or whose server ended, leaves everything as 
 
 test('what is no list is sent back; a list without names of columns keeps its first line', async () => {
   const { ann, upload, bring, clients } = await importer()
-  for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('no CSV') } })
+  for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('not a CSV') } })
   expect((await ann.ask('GET upload/imports')).data).toEqual([])
   await bring('Ann;ann@example.com\nBo;bo@example.com', 'clientlist', [Name, Email])
   await bring(Buffer.from('\uFEFFName\tPhone\nZoë\t4505550110', 'utf16le'), 'clientlist', [Name, Tel1])

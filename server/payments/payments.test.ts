@@ -136,7 +136,7 @@ test('a copy has payment rows of its own; what was sent takes none; new card set
 
   await ask('POST share', { id, action: ShareAction.Permalink })
   const late = [await ask(`PUT paymentschedule?projectId=${id}`, { typeId: 0 }), await ask(`DELETE paymentscheduledetail/${row.id}`)]
-  for (const { status, data } of late) expect([status, data.errorMsg]).toEqual([400, expect.stringContaining('sent meanwhile')])
+  for (const { status, data } of late) expect([status, data.errorMsg]).toEqual([400, expect.stringContaining('sent in the meantime')])
 
   await ask('PUT tax?applyToExistings=false', { markup: 20, creditCardEnabled: true, creditCardMax: 500 })
   expect((await ask(`GET project/${id}`)).data.tax.creditCardEnabled).toBeUndefined()

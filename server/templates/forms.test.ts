@@ -43,7 +43,7 @@ test('a design takes 2,000 elements on every road; one that holds more already i
   const change = async (count: number) => (await ann.ask(`PUT project/${id}?modified=design`, long(count))).status
   expect([await change(1998), await change(1999)]).toEqual([200, 413])
   for (const road of ['POST calc', 'POST project', `POST projectmerge/${id}`]) expect((await ann.ask(road, long(2500))).status).toBe(413)
-  expect((await ann.ask(`POST projectmerge/${id}`, framed(deck))).data.errorMsg).toMatch(/^A document or template holds at most 2,000/)
+  expect((await ann.ask(`POST projectmerge/${id}`, framed(deck))).data.errorMsg).toMatch(/^A document or template can have at most 2,000/)
 
   db.run(sql`update project set data = json_set(data, '$.design', json(${long(3000).design})) where id = ${id}`)
   expect([await change(3000), await change(3001), await change(2500), await change(2600)]).toEqual([200, 413, 200, 413])
