@@ -30,10 +30,10 @@ export function feedController() {
       broadcast('feed-view/refresh')
       try {
         const client = await clientService.getClient(clientId, shareId)
-        if (!isNewest()) return
-        Object.assign(view, { client: { ...client }, failure: '' })
         const key = shareId ?? client.shareId
-        if (key) view.business = await showroomService.getShowroom(client.businessId as number, key)
+        // Shown together: the business stands above the client.
+        const business = key ? await showroomService.getShowroom(client.businessId as number, key) : undefined
+        if (isNewest()) Object.assign(view, { client: { ...client }, business, failure: '' })
       } catch (failure) {
         if (!isNewest()) return
         if (view.client) showError(failure, { retry: view.reload })
