@@ -58,10 +58,17 @@ const letters: Record<string, (date: Date, language: string) => string | number>
 }
 const anyLetters = new RegExp(Object.keys(letters).join('|'), 'g')
 
-/** A date in a pattern such as "EEEE, MMMM d"; nothing for what is no date. */
+/** French and Spanish name the day before its month: MMM dd, yyyy is 5 août 2024. */
+function inOrder(pattern: string, language: string) {
+  const dayFirst = pattern.replace(/(MMMM?) dd?,?/, 'd $1')
+  return { fr: dayFirst.replace('E, ', 'E '), es: dayFirst }[language] ?? pattern
+}
+
+/** A date in a pattern such as "EEEE, MMMM d", in the order of the language; nothing for what is no date. */
 export function formatDate(date: DateLike | null | undefined, pattern: string, language: string) {
   const value = new Date(date || NaN)
-  return isValid(value) ? pattern.replace(anyLetters, (found) => String(letters[found](value, language))) : ''
+  if (!isValid(value)) return ''
+  return withOrdinal(inOrder(pattern, language).replace(anyLetters, (found) => String(letters[found](value, language))), language)
 }
 
 /** 9:05 am */

@@ -42,10 +42,11 @@ test.each([
 ])('%d seconds are %s', (seconds, text) => expect(secondsToString(seconds)).toBe(text))
 test('hours may go on counting', () => expect(secondsToString(90_000, true)).toBe('25h'))
 
-test('patterns hold in every language, names are the user\'s', () => {
+test('names are the user\'s, and French and Spanish begin with the day', () => {
   const date = at('08-05T00:05')
   expect(formatDate(date, 'MMM dd, yyyy h:mm a', 'en')).toBe('Aug 05, 2024 12:05 AM')
-  expect(formatDate(date.toISOString(), 'EEEE, MMMM d', 'fr')).toBe('lundi, août 5')
+  expect(['MMM dd, yyyy h:mm a', 'EEE, MMM d'].flatMap((pattern) => ['fr', 'es'].map((language) => formatDate(date.toISOString(), pattern, language))))
+    .toEqual(['5 août 2024 12:05 AM', '5 ago 2024 12:05 AM', 'lun. 5 août', 'lun, 5 ago'])
   expect(['en', 'fr', 'es'].map((language) => dayInWords(date, language))).toEqual(['Monday, August 5', 'lundi 5 août', 'lunes, 5 de agosto'])
   expect([1, 11].map((day) => dayInWords(new Date(2027, 0, day), 'fr'))).toEqual(['vendredi 1er janvier', 'lundi 11 janvier'])
   expect(formatDate(date, 'yyyy-MM-dd HH:mm', 'es')).toBe('2024-08-05 00:05')
