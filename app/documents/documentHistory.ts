@@ -37,4 +37,3 @@ export function documentHistory(records: DocumentRecords, isShown = false) {
     },
   }
 }
-export type DocumentHistory = ReturnType<typeof documentHistory>

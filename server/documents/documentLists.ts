@@ -187,4 +187,4 @@ export function entriesOf({ db, uploads }: House, projects: StoredDocument[], as
     }
   })
 }
-export const entryOf = (house: House, project: StoredDocument, ask: Ask) => entriesOf(house, [project], ask)[0]
+const entryOf = (house: House, project: StoredDocument, ask: Ask) => entriesOf(house, [project], ask)[0]

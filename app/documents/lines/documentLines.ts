@@ -339,4 +339,3 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
 
   return { listItemControl, itemOptions, searchItemPlaceHolder, selectedGroup, addItem, shoppingItemChange, removeShoppingItem }
 }
-export type DocumentLines = ReturnType<typeof documentLines>
