@@ -167,8 +167,8 @@ export function billsOf(db: Database, job: number): { own?: number, estimates: {
   }
 }
 
-/** Whether an invoice holds the work of a job already. */
+/** Whether an invoice holds the work of a job already, or a part of it. */
 export function isBilled(db: Database, job: number) {
   const { own, estimates } = billsOf(db, job)
-  return !!own || estimates.some(({ invoice }) => invoice)
+  return !!own || estimates.some(({ invoice }) => invoice) || !!billOfParts(db, job)
 }

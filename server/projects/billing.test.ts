@@ -165,6 +165,7 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const [board, rest] = await open(split)
   const { projectId: partly } = await post('invoicemaker', { includeProject: true, projectId: board })
   expect([await open(split), await bills(single)]).toEqual([[rest], [partly]])
+  expect((await ann.ask('POST invoicemaker', { includeProject: true, projectId: single, excludeInvoiced: true })).status).toBe(400)
   expect((await set(ProjectStatus.Sent)).data.errorMsg).toMatch(/has billed/)
 })
 
