@@ -19,11 +19,16 @@ test('dialogs work without a mouse', async () => {
   await expect.poll(() => focused.innerText()).toBe('askDialog')
   expect(await dialog.count()).toBe(0)
 
-  // What was chosen in the dialog may stand in the place of the button by now.
-  await page.getByRole('button', { name: 'askDialog, medium' }).press('Enter')
-  await page.getByRole('button', { name: 'askDialog, medium', includeHidden: true }).evaluate((button) => button.remove())
-  await page.keyboard.press('Escape')
-  await expect.poll(() => focused.innerText()).toBe('askDialog, wide')
+  // What was chosen in the dialog may have ended the use of the button, or stand in its place by now.
+  for (const [name, next, end] of [
+    ['askDialog, medium', 'askDialog, wide', (button: HTMLElement) => button.remove()],
+    ['askDialog, wide', 'askDialog, scrollOff', (button: HTMLElement) => button.setAttribute('disabled', '')],
+  ] as const) {
+    await page.getByRole('button', { name }).press('Enter')
+    await page.getByRole('button', { name, includeHidden: true }).evaluate(end)
+    await page.keyboard.press('Escape')
+    await expect.poll(() => focused.innerText()).toBe(next)
+  }
 })
 
 test('a key that is held starts nothing twice', async () => {

@@ -49,6 +49,12 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('button', { name: 'Add', exact: true }).press('Enter')
   await page.getByRole('button', { name: 'Delete' }).press('Enter')
   await focused(page).toBe('Add')
+  // While it works, a button may be disabled.
+  const add = page.getByRole('button', { name: 'Add', exact: true })
+  await add.evaluate((button) => button.setAttribute('disabled', ''))
+  await focused(page).not.toBe('Add')
+  await add.evaluate((button) => button.removeAttribute('disabled'))
+  await focused(page).toBe('Add')
   await page.goto('/settings')
   await page.getByRole('main').getByRole('link', { name: 'Units' }).press('Enter')
   await focused(page).toBe('Settings Units')

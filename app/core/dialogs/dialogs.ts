@@ -49,17 +49,28 @@ export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
 /** The dialog that a view is shown in. */
 export const useDialog = () => inject(dialogKey)!
 
-/** For what takes the focus while it is open: whoever opened it goes on where they were, or behind that when it has left the page. */
+const canFocus = (element: HTMLElement) => element.checkVisibility() && !element.matches('body, :disabled')
+
+/** Where the focus was, and what stands behind and before that. */
+function placesAround(before: HTMLElement) {
+  const stops = [...before.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button, input, textarea') ?? []]
+  const place = stops.indexOf(before)
+  return [before, ...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
+}
+
+/** On the page, when the first of the dialogs was opened that followed each other. */
+let below: HTMLElement[] = []
+
+/** For what takes the focus while it is open: whoever opened it goes on where they were, or behind it when that is gone or disabled now. */
 export function returnFocus() {
-  const before = document.activeElement as HTMLElement | null
-  const stops = [...before?.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button, input, textarea') ?? []]
-  const place = stops.indexOf(before!)
-  const around = [...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
+  const before = document.activeElement as HTMLElement
+  const around = placesAround(before)
+  if (before !== document.body && !before.closest('[role=dialog]')) below = around
   onUnmounted(() => {
-    if (before?.isConnected) return before.focus({ preventScroll: true })
+    before.focus({ preventScroll: true })
     // Later: what was just put in its place comes first.
     setTimeout(() => {
-      if (document.activeElement === document.body) around.find((stop) => stop.checkVisibility() && !stop.matches(':disabled'))?.focus()
+      if (document.activeElement === document.body) [...around, ...below].find(canFocus)?.focus({ preventScroll: true })
     })
   })
 }

@@ -72,10 +72,11 @@ const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
 export function keepFocus() {
   let last: Element | null
   document.addEventListener('focusin', () => { last = document.activeElement })
-  // Later: what leaves the page loses the focus, too.
-  document.addEventListener('focusout', () => setTimeout(() => { last = document.activeElement }))
+  // Later: what leaves the page loses the focus, too. A button that is disabled while it works gets it back.
+  document.addEventListener('focusout', () => setTimeout(() => { if (!last?.matches(':disabled')) last = document.activeElement }))
   new MutationObserver((changes) => {
     if (!last || document.activeElement !== document.body) return
+    if (changes.some(({ type, target }) => type === 'attributes' && target.contains(last))) return (last as HTMLElement).focus({ preventScroll: true })
     // A dashed button may go together with the dialog that it opened.
     const isAdding = (node: Node) => !last!.isConnected && node instanceof Element && node.matches(addButton)
     const index = changes.findIndex(({ target, removedNodes }) =>
@@ -98,5 +99,5 @@ export function keepFocus() {
       if (element.matches(':focus-visible:not([data-pressed])')) element.scrollIntoView({ block: 'nearest' })
       return
     }
-  }).observe(document.body, { childList: true, subtree: true })
+  }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
 }
