@@ -66,7 +66,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   expect(await send.isDisabled()).toBe(true)
   await page.getByLabel('Email').fill(email)
   await send.tap()
-  await page.getByText('Please check your email for the next steps.').waitFor()
+  await page.getByText('Please check your emails for the following steps.').waitFor()
 
   await page.goto(/http\S+/.exec(mailsTo(email)[0])![0])
   await page.getByLabel('Password', { exact: true }).fill('Brush-and-ladder-8')

@@ -83,7 +83,7 @@ test('a menu works without a mouse', async () => {
   const focused = page.locator(':focus')
   await page.getByRole('button', { name: 'Actions' }).focus()
   await page.keyboard.press('ArrowDown')
-  expect(await focused.innerText()).toBe('Download PDF')
+  expect(await focused.innerText()).toBe('Download pdf')
   await page.keyboard.press('ArrowUp')
   expect(await focused.innerText()).toBe('Delete')
   await page.keyboard.press('p')

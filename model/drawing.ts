@@ -6,7 +6,7 @@ export enum DrawingObjectType { Line = 1, Text = 2 }
 /** x0, y0, x1, y1... in the picture under the drawing: x from -1 at its left edge to 1, y from -1 at its lower edge to 1. */
 const points = v.array(v.number())
 
-const drawingObjectRecord = record({
+export const drawingObjectRecord = record({
   type: v.enum(DrawingObjectType),
   /** rgba(255,0,0,1.0) */
   color: text(64),

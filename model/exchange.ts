@@ -34,7 +34,7 @@ export interface ImportPreview {
 /** An uploaded file. */
 export interface ImportList { id: number, name: string, createdOn: string }
 
-interface ColumnChoice {
+export interface ColumnChoice {
   id: ImportColumn
   /** The key of its name, or the name itself. */
   name: { key: string } | { text: string }

@@ -28,7 +28,7 @@ export function gatherTexts() {
   return all
 }
 
-function writeKeys(texts = gatherTexts()) {
+export function writeKeys(texts = gatherTexts()) {
   mkdirSync(new URL('.', keysFile), { recursive: true })
   const icons = Array.from(readFileSync(new URL('core/icons.svg', app), 'utf8').matchAll(/<symbol id="([^"]+)"/g), ([, name]) => name)
   const union = (names) => names.sort().map((name) => `\n  | '${name}'`).join('')

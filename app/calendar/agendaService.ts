@@ -7,7 +7,7 @@ import { http } from '../core/http/http'
 
 type Id = number | string
 
-interface AgendaQuery {
+export interface AgendaQuery {
   /** The end is excluded. */
   startDate?: DateLike
   endDate?: DateLike

@@ -37,3 +37,4 @@ export function documentHistory(records: DocumentRecords, isShown = false) {
     },
   }
 }
+export type DocumentHistory = ReturnType<typeof documentHistory>

@@ -54,7 +54,7 @@ const {
 const tasks = { tabKey: 'ProjectTab', statusKey: 'WorkOrderStatusFilter', status: Done, statuses: [All, Draft, Todo, InProgress, Done, Archived, Deleted] }
 
 /** What the lists of documents do otherwise. */
-const documentLists = {
+export const documentLists = {
   estimates: {
     type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate', bubble: 'estimates',
     section: 'estimate', tabKey: 'EstimateTab', statusKey: 'EstimateStatusFilter', status: Accepted,

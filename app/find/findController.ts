@@ -8,7 +8,7 @@ import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
 import { res, type TextKey } from '../core/texts/texts'
 
-type FindTab = 'map' | 'near-me' | 'favorites'
+export type FindTab = 'map' | 'near-me' | 'favorites'
 export const findTabs: Record<FindTab, TextKey> = { 'map': 'MAP.MAP', 'near-me': 'FIND.DIRECTORY', 'favorites': 'MAP.FAVORITES' }
 const isTab = (name: string): name is FindTab => Object.hasOwn(findTabs, name)
 

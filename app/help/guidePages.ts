@@ -1,7 +1,7 @@
 import pages from './guide/tableofcontents.json'
 
 /** A page of the manual, in the order in which one reads them. Other programs read the same file. */
-interface GuidePage {
+export interface GuidePage {
   /** The group that it belongs to. */
   section: string
   /** Its address below /help/guide, and its file below ./guide. */

@@ -8,7 +8,7 @@ import { res } from '../core/texts/texts'
 type Side = 'from' | 'to'
 
 /** A period keeps its length when one of its ends is moved past the other. */
-function movePeriod(item: OpenHourSlot, side: Side, picked: Date): OpenHourSlot {
+export function movePeriod(item: OpenHourSlot, side: Side, picked: Date): OpenHourSlot {
   const [from, to] = [item.from!, item.to!].sort()
   const span = diffSec(new Date(to), new Date(from))
   const text = picked.toISOString()

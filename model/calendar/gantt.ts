@@ -19,7 +19,7 @@ export function ganttRange(items: Row[], now: Date) {
   const endDate = addDays(dateOnly(last), marginDays)
   return { startDate, endDate: diffDays(endDate, startDate) < leastDays ? addDays(startDate, leastDays) : endDate }
 }
-type GanttRange = ReturnType<typeof ganttRange>
+export type GanttRange = ReturnType<typeof ganttRange>
 
 export function ganttMetrics({ startDate, endDate }: GanttRange) {
   const pixelsPerSeconds = pixelsPerDay / 86_400

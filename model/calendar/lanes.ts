@@ -2,10 +2,10 @@ import type { AgendaItem, AgendaUser } from '../agenda'
 import { addSeconds, intersect } from '../dates/dates'
 import type { Entry } from '../timesheet'
 
-interface LaneItem<T extends Entry> { entry: T, start: Date, end: Date }
+export interface LaneItem<T extends Entry> { entry: T, start: Date, end: Date }
 
 /** Items that only touch stand in one lane. */
-const areOverlapping = (a: LaneItem<Entry>, b: LaneItem<Entry>) => intersect(a.start, a.end, b.start, b.end)
+export const areOverlapping = (a: LaneItem<Entry>, b: LaneItem<Entry>) => intersect(a.start, a.end, b.start, b.end)
 
 /** Spreads entries over as few lanes as keep them from covering each other; the earliest, then the shortest, choose first. */
 export function buildLanes<T extends Entry>(entries: T[]) {

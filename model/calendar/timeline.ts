@@ -2,7 +2,7 @@ import { dateOnly, diffDays, roundTime, type DateLike } from '../dates/dates'
 import type { Entry } from '../timesheet'
 import { buildLanes } from './lanes'
 
-interface TimelineOptions {
+export interface TimelineOptions {
   startDate: Date
   /** Its day is excluded. */
   endDate: Date

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { dayInWords, elapsed, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
+import { dayInWords, elapsed, formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
 import * as dates from './dates'
 
 // A zone with daylight-saving time: it begins on 10 March and ends on 3 November 2024.
@@ -52,6 +52,7 @@ test('names are the user\'s, and French and Spanish begin with the day', () => {
   expect(formatDate(date, 'yyyy-MM-dd HH:mm', 'es')).toBe('2024-08-05 00:05')
   expect([formatDate('soon', 'yyyy', 'en'), formatDate(null, 'yyyy', 'en')]).toEqual(['', ''])
   expect(['en', 'fr', 'es', 'de'].map((language) => getMonthLabelLong(7, language))).toEqual(['August', 'août', 'Agosto', 'August'])
+  expect([formatAMPM(at('01-10T00:05')), formatAMPM(at('01-10T13:30'))]).toEqual(['12:05 am', '1:30 pm'])
 })
 
 test.each<[string, SmartDateMode | undefined, string]>([

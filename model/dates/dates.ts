@@ -1,6 +1,8 @@
 /** Days, weeks and months as the user's calendar has them: local time, weeks from Sunday. Nothing changes its argument. */
 export type DateLike = Date | string | number
 
+export enum Weekday { Sunday = 0, Saturday = 6 }
+
 /** The same clock time some days later. */
 export function addDays(date: DateLike, days?: number | null) {
   const moved = new Date(date)

@@ -3,7 +3,7 @@ import { between, flag, id, list, optionalNumber, oneOf, record, text } from '..
 import { ProjectStatus } from './projectStatus'
 
 /** Whom a request for proposal goes to, by address or by business. */
-const bidRecipientRecord = record({
+export const bidRecipientRecord = record({
   id: optionalNumber, email: text(255), businessId: optionalNumber, businessName: text(512),
   // Written by the server alone
   notifiedOn: text(64), status: oneOf(ProjectStatus), statusModifiedOn: text(64), bidPrice: optionalNumber, responseShareId: text(64),

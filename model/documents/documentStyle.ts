@@ -59,7 +59,7 @@ export function styleTemplate({ code, color, backgroundColor, lightBackgroundCol
   }
 }
 
-interface StyleWishes {
+export interface StyleWishes {
   styleCode?: string
   styleColor?: string
   styleBackgroundColor?: string

@@ -4,7 +4,7 @@ import { formatUrlString } from '../formatUrlString'
 import { convertQuantityWithUnitToPerItem } from './itemHelper'
 import { build, itemUnitInfo } from './itemUnitText'
 import { DepositMode, markAlreadyPaidItems } from './paymentSchedule'
-import { getDepositAmount } from './projectHelper'
+import { getDepositAmount, hasMissingPrices } from './projectHelper'
 import { projectName } from './projectName'
 import { ProjectType } from './projectType'
 
@@ -52,6 +52,11 @@ test('the entry of an item tells how many pieces are paid', () => {
   expect(build({ customQuantity: '20', model: {}, itemUnitDuo: 'length-ft' }, board, reader))
     .toEqual({ unitPrefix: '20', unitExtra: '@ $9.48 U.PER 8 U.LF', totalQty: 3, unitTotal: '3 MENU.ITEMS ($28.44)' })
   expect(build({ customQuantity: 2 }, {}, reader)).toEqual({ unitPrefix: '2', unitExtra: '', totalQty: 2, unitTotal: '' })
+})
+
+test('a price of 0 is missing; sections have none', () => {
+  expect([[{ productId: 1, customPrice: 0, price: 0 }], [{ productId: 0 }], undefined].map((items) => hasMissingPrices({ items })))
+    .toEqual([true, false, false])
 })
 
 test('documents are named by client, project or name', () => {

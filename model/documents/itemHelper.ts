@@ -3,6 +3,8 @@ import type { FormElement } from '../forms/formElement'
 import { roundTo } from '../measures/numbers'
 import { convertFromTo } from '../measures/units'
 import { ElementKind } from './elementKind'
+import { itemConstants } from './itemConstants'
+import type { ProductItem } from './productItem'
 import { ItemType, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
@@ -22,7 +24,7 @@ const level = ({ itemSubGroupLevels }: ShoppingItem, from: number) =>
   itemSubGroupLevels?.find((one) => one! >= from && one! < from + 1000)
 
 /** What kind of element the line sits in: an ElementKind, or the form of ElementType. */
-function getElementType(item: ShoppingItem): ElementKind | ElementType | null {
+export function getElementType(item: ShoppingItem): ElementKind | ElementType | null {
   const found = level(item, 2000)
   return found ? found - 2000 : null
 }
@@ -58,4 +60,12 @@ export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
 export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {
   if (!pieces || !itemUnitQuantity || !unitCategory || itemUnitCategory !== unitCategory) return pieces
   return roundTo(convertFromTo(pieces * itemUnitQuantity, itemUnit, unit, unitCategory), 4)
+}
+
+/** Whether two finds of the catalogue are one item, though they come from different searches. */
+export function areSameProductItems(a: ProductItem, b: ProductItem) {
+  const [one, other] = [a.value ?? {}, b.value ?? {}]
+  const same = (key: 'customItemId' | 'productMappingId' | 'attributeGroupId') => !!one[key] && one[key] === other[key]
+  const isTemplate = one.productId === itemConstants.__productQuarrowCalc
+  return a.label === b.label && (same('customItemId') || same('productMappingId') || (isTemplate && same('attributeGroupId')))
 }

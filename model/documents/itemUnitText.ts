@@ -7,12 +7,12 @@ import type { ProductItem } from './productItem'
 import type { ShoppingItem } from './shoppingItem'
 
 /** Who reads the text. */
-interface Reader {
+export interface Reader {
   text: (key: UnitEntry['name'] | 'U.HOUR' | 'U.PER' | 'MENU.ITEMS') => string
   currency: CurrencyInfo
 }
 
-const quantityRounding = (quantity: number) => numberWithCommas(roundTo(quantity, 4))
+export const quantityRounding = (quantity: number) => numberWithCommas(roundTo(quantity, 4))
 
 /** 10 ft @ $8.0000 per ft */
 export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {

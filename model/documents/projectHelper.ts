@@ -2,6 +2,7 @@ import { toAmount, toCents, whole } from '../cents'
 import { DepositMode } from './paymentSchedule'
 import type { Project } from './project'
 import { isWork, ProjectType } from './projectType'
+import { isItemGroup } from './itemHelper'
 
 /** What the document asks for before the work begins; null when it asks for nothing. Nobody pays on a job. */
 export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax }: Project) {
@@ -9,6 +10,10 @@ export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit,
   const total = toCents(estimatedCostWithTax)
   return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : whole(total * (deposit ?? 0) / 100))
 }
+
+/** A price of 0 counts as missing. */
+export const hasMissingPrices = ({ items }: Project) =>
+  !!items?.some((item) => !isItemGroup(item) && !item.customPrice && !item.price)
 
 const roots: { [type in ProjectType]?: string } = {
   [ProjectType.Invoice]: 'invoice', [ProjectType.Estimate]: 'estimate', [ProjectType.Project]: 'project', [ProjectType.WorkJob]: 'job',

@@ -7,7 +7,7 @@ type Named = Pick<ProjectListEntry, 'typeId' | 'name' | 'customType' | 'clientNa
 export const getClientAndProjectName = ({ clientName, parentProjectName }: Named) =>
   [clientName, parentProjectName].filter(Boolean).join(' / ') || null
 
-interface ProjectNamePlace {
+export interface ProjectNamePlace {
   /** The project on whose page the name stands. */
   parentProjectId?: number | string | null
   singleLine?: boolean

@@ -14,7 +14,7 @@ export const getSortedChildren = (element: Root) =>
 export const elementsInOrder = (element: FormElement): FormElement[] => [element, ...getSortedChildren(element).flatMap(elementsInOrder)]
 
 /** Gives a place to the elements that have none, behind the siblings that are stored before them. */
-function fixChildrenOrder(root: Root) {
+export function fixChildrenOrder(root: Root) {
   for (const { children } of allElements(root)) {
     let highest = 0
     for (const child of children ?? []) highest = Math.max(highest, child.order ??= highest + 1)
@@ -40,7 +40,7 @@ export function moveElement(root: Root, element: FormElement, delta: -1 | 1) {
 }
 
 /** Which of two elements stands first, by the orders on the way to them. What has no way comes before all others. */
-function compareList(a: Path, b: Path) {
+export function compareList(a: Path, b: Path) {
   if (!a || !b) return Number(!!a) - Number(!!b)
   const fork = a.findIndex((order, level) => order !== b[level])
   return fork < 0 || fork >= b.length ? compare(a.length, b.length) : compare(a[fork] ?? -Infinity, b[fork] ?? -Infinity)

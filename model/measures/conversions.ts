@@ -46,6 +46,8 @@ export const cubicMeterToGallon = (volume: number) => volume * 264.172
 export const gallonToCubicMeter = (gallons: number) => gallons * 0.00378541
 export const cubicMeterToFluidOunce = (volume: number) => volume * 33814
 export const fluidOunceToCubicMeter = (ounces: number) => ounces * 0.0000295735
+export const literToGallon = (liters: number) => liters * 0.264172
+export const gallonToLiter = (gallons: number) => gallons * 3.78541
 
 export const gramToPound = (grams: number) => grams * 0.00220462
 export const poundToGram = (pounds: number) => pounds * 453.592

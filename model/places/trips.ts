@@ -3,8 +3,8 @@ import { distanceMiles, type Position } from './distance'
 export interface Fix extends Position { time: number }
 
 /** Where somebody is now: at a place since a moment, or on the way with the distance until now. */
-interface Stay extends Fix { kind: 'stay', last: number }
-interface Trip {
+export interface Stay extends Fix { kind: 'stay', last: number }
+export interface Trip {
   kind: 'trip'
   start: number
   miles: number

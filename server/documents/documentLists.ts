@@ -187,4 +187,4 @@ export function entriesOf({ db, uploads }: House, projects: StoredDocument[], as
     }
   })
 }
-const entryOf = (house: House, project: StoredDocument, ask: Ask) => entriesOf(house, [project], ask)[0]
+export const entryOf = (house: House, project: StoredDocument, ask: Ask) => entriesOf(house, [project], ask)[0]

@@ -60,7 +60,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
     oneEach(who, () => (slow.has(who) ? slowPass : pass)(who, () => attempt(who, script, form)))
 }
 
-type RunScript = ReturnType<typeof scriptRunner>
+export type RunScript = ReturnType<typeof scriptRunner>
 
 /** Nothing when the thread ends without one. */
 const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) => {

@@ -13,7 +13,7 @@ const addresses: Record<number, string> = { 1001: 'mailto:', 1006: 'mailto:', 10
 const names = [3001, 3003, 1026, 1036, 1037, 1038, 1039, 1064, 1065]
 
 /** A payment as the history keeps it: CASH,120.50 */
-function paymentText(value: string) {
+export function paymentText(value: string) {
   const [type, amount] = value.split(',')
   if (!type || amount === undefined) return ''
   return `${money(Number(amount.replace(/[\s$]/g, '')) || 0)} ${findText(`PAYMENT.TYPE.${type.toUpperCase()}`) ?? ''}`.trim()

@@ -20,3 +20,32 @@ const marks: Record<string, Record<string, number[]>> = {
 }
 export const statusMark = (status: number, pre = 'STATUS') =>
   Object.entries(marks[pre] ?? {}).find(([, statuses]) => statuses.includes(status))?.[0] ?? 'rest'
+
+const white = '#fdfdfd'
+const olive = '#5a5a04'
+const styles: Partial<Record<Status, [color: string, background: string]>> = {
+  [Status.Draft]: ['gray', 'lightgray'],
+  [Status.Sent]: ['#444', 'lightgray'],
+  [Status.Pending]: ['#444', 'lightgray'],
+  [Status.Accepted]: [olive, 'gold'],
+  [Status.Bidded]: [olive, 'gold'],
+  [Status.InProgress]: [olive, 'gold'],
+  [Status.Bidding]: [olive, 'gold'],
+  [Status.Viewed]: [olive, 'orange'],
+  [Status.Declined]: [white, 'red'],
+  [Status.Overdue]: [white, 'red'],
+  [Status.Failed]: [white, 'red'],
+  [Status.Blocked]: [white, 'red'],
+  [Status.Canceled]: [white, '#444'],
+  [Status.Invoiced]: [white, 'green'],
+  [Status.Paid]: [white, 'green'],
+  [Status.Done]: [white, 'green'],
+  [Status.BidRequested]: [white, 'green'],
+  [Status.Todo]: [white, 'gray'],
+}
+
+/** Text and background where a status colours more than its mark: the edge of a job, an entry of the calendar. */
+export function getStyle(status: Status) {
+  const [color, background] = styles[status] ?? [white, 'darkgray']
+  return { color, background }
+}

@@ -1,7 +1,7 @@
 import { hasComma } from './decimalSign'
 
 /** How many figures stand before and after the point. */
-interface Places { whole: number, decimals: number }
+export interface Places { whole: number, decimals: number }
 
 /** In 1 250 the blank parts thousands, in 5 1/2 it doesn't: that shows with the third figure behind it. */
 export const unfinishedGroup = / \d{0,2}$/

@@ -8,7 +8,7 @@ interface Bubble {
 }
 
 /** What introduces a screen, by its name. */
-const helpBubbles = {
+export const helpBubbles = {
   jobs: { text: 'HB.JOBS' },
   conversations: { text: 'HB.CONVERSATIONS', offers: 'team' },
   projects: { text: 'HB.PROJECTS' },

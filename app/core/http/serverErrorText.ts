@@ -2,7 +2,7 @@ import type { Answer } from './answer'
 import { findText, res } from '../texts/texts'
 
 /** The texts that a server sent with a refusal. */
-function getMessagesFromRes(answer: Partial<Answer> & { errorMsg?: string }): string[] | null {
+export function getMessagesFromRes(answer: Partial<Answer> & { errorMsg?: string }): string[] | null {
   const { data, errorMsg } = answer
   const several = () => data.errorMsgs?.map((one: { message: string }) => one.message)
   const messages = !data ? [errorMsg] : data.errorMsg ? [data.errorMsg] : several()

@@ -339,3 +339,4 @@ export function documentLines({ saved: { records, saved }, place, editing, statu
 
   return { listItemControl, itemOptions, searchItemPlaceHolder, selectedGroup, addItem, shoppingItemChange, removeShoppingItem }
 }
+export type DocumentLines = ReturnType<typeof documentLines>

@@ -1,5 +1,23 @@
 import { kmToMile } from './conversions'
+import { formatMeterToFootInch, formatMeterToInch } from './lengthText'
 import { roundTo } from './numbers'
+import { convertFromTo } from './units'
+
+/** A quantity, kept in base units, in the unit that is asked for: feet and inches as a tape shows them, all else as a number. */
+export function inUnit(value: number, category: string, unit: string) {
+  if (category === 'length' && (unit === "'" || unit === 'ft')) return formatMeterToFootInch(value)
+  if (category === 'length' && (unit === '"' || unit === 'in')) return formatMeterToInch(value)
+  return convertFromTo(value, null, unit, category)
+}
+
+/** The rise of a roof on a run of twelve: 8.5 / 12 */
+export const roofPitch = (slope?: number | null) => (slope ? `${roundTo(slope * 12, 1)} / 12` : '')
+
+/** As paint is sold. */
+export function gallonsAndQuarts(volume: number) {
+  const quarts = Math.round(volume * 4)
+  return { gallons: Math.floor(quarts / 4), quarts: quarts % 4 }
+}
 
 const steps = [1, 2, 5, 10, 15, 25, 50, 100, 150, 250, 500, 1000, 2500, 5000]
 /** The nearest step; the smaller one when it lies between two. */
