@@ -9,6 +9,8 @@ interface Mail extends Message {
   /** In whose name it comes, and who gets the answer. */
   from?: string
   replyTo?: string | null
+  /** The same for programs that draw it. */
+  html?: string
 }
 
 /** Words of a header in any language: its lines hold 76 signs at most, and no sign is cut in two. */
@@ -17,11 +19,21 @@ function encoded(words: string) {
   return parts.map((part) => `=?utf-8?B?${Buffer.from(part).toString('base64')}?=`).join('\r\n ')
 }
 
-/** Leaves a mail in <data>/outbox, one file each, for whatever program sends them. */
-export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject, text }: Mail) {
+/** No line may hold more than 998 bytes: a longer paragraph would be cut on its way, even within a sign. */
+function part(type: 'plain' | 'html', text: string) {
   const lines = text.split('\n')
-  // No line may hold more than 998 bytes: a longer paragraph would be cut on its way, even within a sign.
   const fits = lines.every((line) => Buffer.byteLength(line) <= 998)
+  return [
+    `Content-Type: text/${type}; charset=utf-8`,
+    `Content-Transfer-Encoding: ${fits ? '8bit' : 'base64'}`,
+    '',
+    ...fits ? lines : Buffer.from(lines.join('\r\n')).toString('base64').match(/.{1,76}/g)!,
+  ]
+}
+
+/** Leaves a mail in <data>/outbox, one file each, for whatever program sends them. */
+export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject, text, html }: Mail) {
+  const boundary = randomUUID()
   put(data, 'eml', [
     `From: ${encoded(from)} <no-reply@bildora.invalid>`,
     `To: ${to}`,
@@ -29,10 +41,10 @@ export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject,
     `Subject: ${encoded(subject)}`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
     'MIME-Version: 1.0',
-    'Content-Type: text/plain; charset=utf-8',
-    `Content-Transfer-Encoding: ${fits ? '8bit' : 'base64'}`,
-    '',
-    ...fits ? lines : Buffer.from(lines.join('\r\n')).toString('base64').match(/.{1,76}/g)!,
+    ...html ? [
+      `Content-Type: multipart/alternative; boundary="${boundary}"`, '',
+      `--${boundary}`, ...part('plain', text), `--${boundary}`, ...part('html', html), `--${boundary}--`,
+    ] : part('plain', text),
   ])
 }
 

@@ -5,8 +5,11 @@ class Html {
 }
 
 const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', '\'': '&#39;' }
-const shown = (value: unknown): string =>
-  value instanceof Html ? value.text : String(value ?? '').replace(/[&<>"']/g, (sign) => signs[sign])
+function shown(value: unknown): string {
+  if (value instanceof Html) return value.text
+  if (Array.isArray(value)) return value.map(shown).join('')
+  return String(value ?? '').replace(/[&<>"']/g, (sign) => signs[sign])
+}
 
 /** Markup with its values in place; whatever is not html`` itself is shown as the plain text that it is. */
 export const html = (texts: TemplateStringsArray, ...values: unknown[]) =>

@@ -10,11 +10,12 @@ test('mails come from the business, answers go there, and a receipt opens an inv
   const { ask } = await person('zoe@example.com')
   await ask('PUT showroomsettings', { name: 'Érable & Fils, toits et façades\r\nBcc: eve@example.com', email: 'office@example.com' })
   const { data: { id } } = await ask('POST project', { typeId: ProjectType.Invoice, items: [{ customName: 'Roof', customQuantity: 1, customPrice: 900 }] })
-  const receipt = (email: string, body = 'Thank you') => ask('POST share', { action: ShareAction.PaymentReceiptEmail, id, email, subject: 'Reçu', body })
+  const receipt = (email: string, body = 'Thank you, <Amara>') => ask('POST share', { action: ShareAction.PaymentReceiptEmail, id, email, subject: 'Reçu', body })
   expect((await receipt('amara@example.org')).status).toBe(200)
   const mail = read(mails()[0])
   expect(mail).toMatch(/^From: Érable & Fils, toits et façades Bcc: eve@example.com <no-reply@\S+>\r\nTo: amara@example.org\r\nReply-To: office@example.com\r\nSubject: Reçu\r\n/)
   const link = /\/invoice-preview\/(\S+)/.exec(mail)![1]
+  expect(mail).toMatch(new RegExp(`Thank you, &lt;Amara&gt;[^]+<a href="http\\S+/invoice-preview/${link}"`))
   expect((await client(`GET shoppingitem?projectId=${link}`)).data).toMatchObject({ id, estimatedCost: 900 })
   expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: 0, isFrozen: false })
 
@@ -31,7 +32,7 @@ test('mails come from the business, answers go there, and a receipt opens an inv
   // A line of more than 998 bytes would be cut on its way.
   const paragraph = 'é'.repeat(600)
   await receipt('cy@example.org', paragraph)
-  const [head, text] = mails().find((mail) => mail.includes('To: cy@'))!.split('\r\n\r\n')
+  const [, head, text] = mails().find((mail) => mail.includes('To: cy@'))!.split('\r\n\r\n')
   expect(head).toContain('base64')
   expect(text.split('\r\n')[0]).toHaveLength(76)
   expect(Buffer.from(text, 'base64').toString()).toContain(`${paragraph}\r\n\r\n`)
