@@ -13,6 +13,6 @@ declare module '../core/events' {
 export async function showBusinessWizard(options: WizardOptions = {}) {
   // Who works for somebody else has no business to describe.
   if (options.ignoreIfBusinessExists && await joinTeam()) return
-  await askDialog(BusinessWizard, { title: res('SETTINGS.BUSINESSINFO'), medium: true, props: { options } })
+  await askDialog(BusinessWizard, { title: res('SETTINGS.BUSINESSINFO'), medium: true, scrollOff: true, props: { options } })
   broadcast('refresh')
 }
