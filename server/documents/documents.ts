@@ -1,8 +1,12 @@
+import * as v from 'valibot'
+import { projectRecord, type Project } from '../../model/documents/project'
 import type { House } from '../core/house'
-import { readDocument } from './documentAnswer'
+import { check } from '../core/refusal'
 import { executeScripts } from '../templates/merging'
-import { createDocument } from './newDocument'
 import { builtIn } from './builtInTemplates'
+import { readDocument } from './documentAnswer'
+import { makeDocument, sourceOf } from './newDocument'
+import { newVersion } from './newVersion'
 
 const bodyLimit = 5_000_000
 
@@ -12,7 +16,13 @@ export function project(house: House) {
 
   route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
-  route('POST project', 'user', (ask) => readDocument(house, ask, createDocument(house, ask, ask.body)), { bodyLimit })
+  /** The id that comes along names the document that the new one is made from. */
+  route('POST project', 'user', (ask) => {
+    const sent = check(v.partial(projectRecord), ask.body) as Project
+    const source = sourceOf(house, ask, sent.id)
+    const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy
+    return readDocument(house, ask, isVersion ? newVersion(house, ask, source.project, sent) : makeDocument(house, ask, sent, source))
+  }, { bodyLimit })
 
   /** Lines are saved on their own and don't come back: there may be thousands, and a note is saved at every pause in typing. */
   route('PUT project/:id', 'anyone', (ask) => {

@@ -5,7 +5,7 @@ import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documen
 import { MarkupMode, type Tax } from '../../model/documents/tax'
 import { roundDownItemPrice } from '../../model/documents/totalsCalculator'
 import { differs, type StoredDocument } from '../documents/documentStore'
-import { withoutPrices } from '../documents/newDocument'
+import { neutralTax } from '../documents/newDocument'
 
 type MaybeTax = Tax | null | undefined
 
@@ -28,7 +28,7 @@ export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): 
   const [first, ...others] = sources
   if (!first) return usual
   if (!others.every(({ tax }) => countAlike(first.tax, tax))) return { ...usual, markup: null, discount: null }
-  return first.tax ?? withoutPrices(usual)
+  return first.tax ?? neutralTax(usual)
 }
 
 /** In cents: what a line comes to, and what markup and discount of its document make of it. */

@@ -1,0 +1,56 @@
+import type { Project } from '../../model/documents/project'
+import { goesOnWhenSent } from '../../model/documents/frozen'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import type { MemberAsk } from '../core/route'
+import { DocumentEvent, noteEvent } from '../history/eventLog'
+import { withUploads } from '../templates/design'
+import { refuseBilledAnew } from './billedWork'
+import type { StoredDocument } from './documentStore'
+import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
+import { addLines, contentOf, uploadTypes } from './newDocument'
+
+const edits: Partial<Record<ProjectType, DocumentEvent>> = {
+  [ProjectType.Invoice]: DocumentEvent.InvoiceEdited, [ProjectType.WorkJob]: DocumentEvent.JobEdited,
+}
+
+/**
+ * An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
+ * lies over the one that stays. So payments, jobs and appointments still belong to it.
+ */
+export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, sent: Project) {
+  const { db, documents, uploads } = house
+  documents.current(ask, old.id)
+  // Another tab was quicker: what it has changed since stays.
+  if (!documents.isLocked(old)) return old.id
+  if (old.status === ProjectStatus.Canceled) refuseBilledAnew(db, old)
+
+  const { caller } = ask
+  const owner = { workspace: caller.workspace, user: old.userId }
+  const aside = documents.add(owner, { ...old, status: ProjectStatus.Canceled, replacedBy: old.id })
+  db.run(sql`update project set share = null where id = ${old.id}`)
+  db.run(sql`update project set share = ${old.shareId} where id = ${aside.id}`)
+  const ids = uploads.copy(uploadTypes, old.id, { ...owner, id: aside.id })
+  const copied = (signature: Project['signClient']) =>
+    signature && { ...signature, imageId: ids.get(Number(signature.imageId)), scrubId: ids.get(Number(signature.scrubId)) }
+  documents.put(aside.id, {
+    design: withUploads(aside.design, ids), signClient: copied(old.signClient), signContractor: copied(old.signContractor),
+  })
+
+  const stored = documents.lines.of(old.id)
+  const items = (hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items) ?? stored
+  documents.lines.move(old.id, aside.id)
+  documents.lines.count(aside.id, aside)
+  // They are there when the document moves on: with a canceled invoice, the hours that it bills do so, too.
+  addLines(house, ask, old.id, items)
+  const changed = documents.put(old.id, {
+    ...contentOf(sent), ...hidesPrices(ask, old) && storedPrices(old), ...documents.ownReferences(ask, { ...old, ...sent }),
+    name: old.name, signContractor: old.signContractor, signClient: null,
+    status: goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
+  })
+  documents.lines.count(old.id, changed)
+  noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
+  return old.id
+}
