@@ -141,6 +141,10 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   expect(await get(`projectreport/${made.id}`)).toMatchObject({ fromProjectId: estimate.id, totalOperations: 50 })
   expect((await get(`payments?projectId=${made.id}`)).all.items).toMatchObject([{ amount: 50 }])
   expect((await get(`simplereport?projectId=${made.id}`)).totalPaid).toBe(50)
+  // Also when an invoice takes it that stands in no project, either.
+  const { id: invoice } = await post('project', { ...await get(`shoppingitem?projectId=${estimate.id}`), typeId: ProjectType.Invoice })
+  await post('share', { action: 1, id: invoice })
+  expect(await get(`projectreport/${made.id}`)).toMatchObject({ totalInvoiced: 0, totalOperations: 50 })
 
   const { projectId } = await post('estimatemaker', { parentProjectId: made.id, selectedProjectIds: [all.items[0].id] })
   expect(await get(`shoppingitem?projectId=${projectId}`)).toMatchObject({ items: [{ name: 'Labour', customPrice: 444 }], estimatedCost: 444 })

@@ -77,16 +77,15 @@ export function projectReport(house: House) {
 
     const invoices = rows.filter((row) => row.isBill)
     const totalInvoiced = sum(invoices, ({ total }) => total)
-    // Money counts with the invoice that takes it over, else by itself, also when its document was deleted.
+    // Money counts with the invoice of the project that takes it over, else by itself, also when its document was deleted.
     const beside = db.all<{ id: number }>(estimatesBeside(id))
     const others = [...rows.filter(({ isBill, paid }) => !isBill && paid), ...beside].map((row) => row.id)
-    const taken = payments.shareOut(others).filter(({ estimate }) => others.includes(estimate))
-    const bills = db.all<{ id: number }>(sql`
-      select id from project where id in (select value from json_each(${taken.map(({ invoice }) => invoice)})) and ${isBill}`).map((bill) => bill.id)
+    const taken = payments.shareOut(others)
+      .filter(({ estimate, invoice }) => others.includes(estimate) && invoices.some(({ id }) => id === invoice))
     const { cents: named } = db.get<{ cents: number }>(sql`select ifnull(sum(charged), 0) as cents from payment
       where approved and validated and named in (select id from project where id = ${id} or parentProjectId = ${id})`)!
     const totalOperations = toAmount(named + others.reduce((sum, other) => sum + payments.paidOn(other), 0)
-      - taken.reduce((sum, { invoice, taken }) => sum + (bills.includes(invoice) ? taken : 0), 0))
+      - taken.reduce((sum, { taken }) => sum + taken, 0))
     const source = lastEvent(db, id, DocumentEvent.EstimateSource)?.value
     return {
       ...planned, ...costs, fromProjectId: source ? Number(source) : null,
