@@ -91,12 +91,12 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     if (project.currency) authPersistence.setCurrency(project.currency)
   }
 
-  /** An estimate is read as soon as its lines are here; an invoice also tells what was paid. */
+  /** An estimate is read as soon as its lines are here; an invoice also tells what was paid, and a client finds above it what to do. */
   async function dress(project: Project) {
     if (!applyTemplateStyle) return
     // A style that can't be loaded leaves the plain page.
     await applyTemplateStyle(project).catch(() => {})
-    if (project.typeId === ProjectType.Estimate) isReadable.value = true
+    if (project.typeId === ProjectType.Estimate && !shell.preview) isReadable.value = true
   }
 
   /** One that fails leaves its place empty, says so and can be tried again. */
