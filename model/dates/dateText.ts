@@ -15,6 +15,7 @@ export type DateKind = keyof typeof patterns
 export const buildFormat = (kind?: DateKind) => patterns[kind ?? 'fulldate']
 
 const locales: Record<string, string> = { fr: 'fr-CA', es: 'es-MX' }
+export const localeOf = (language: string) => locales[language] ?? 'en-US'
 const shapes = {
   MMMM: { month: 'long' }, MMM: { month: 'short' }, EEEE: { weekday: 'long' }, EEE: { weekday: 'short' },
   day: { weekday: 'long', month: 'long', day: 'numeric' }, dayOfYear: { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' },
@@ -23,7 +24,7 @@ const writers = new Map<string, Intl.DateTimeFormat>()
 
 function inLocale(shape: keyof typeof shapes, date: Date, language: string) {
   const key = `${language} ${shape}`
-  if (!writers.has(key)) writers.set(key, new Intl.DateTimeFormat(locales[language] ?? 'en-US', shapes[shape]))
+  if (!writers.has(key)) writers.set(key, new Intl.DateTimeFormat(localeOf(language), shapes[shape]))
   return writers.get(key)!.format(date)
 }
 
