@@ -24,7 +24,8 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await dialog.getByLabel('Default Salary Hourly Rate').fill('31.50')
   await press('Send')
   await page.getByText('The invite was sent at').waitFor()
-  await press('OK')
+  // The dialog that has closed below leaves the focus where it is.
+  await dialog.locator('button:focus').filter({ hasText: 'OK' }).press('Enter')
   await page.getByText('Pending').waitFor()
   await join(kim)
   await page.getByRole('button', { name: 'Refresh' }).click()

@@ -49,7 +49,7 @@ export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
 /** The dialog that a view is shown in. */
 export const useDialog = () => inject(dialogKey)!
 
-const canFocus = (element: HTMLElement) => element.checkVisibility() && !element.matches('body, :disabled')
+const canFocus = (element: HTMLElement) => element.getClientRects().length > 0 && !element.matches('body, :disabled')
 
 /** Where the focus was, and what stands behind and before that. */
 function placesAround(before: HTMLElement) {
@@ -66,12 +66,14 @@ export function returnFocus() {
   const before = document.activeElement as HTMLElement
   const around = placesAround(before)
   if (before !== document.body && !before.closest('[role=dialog]')) below = around
+  const goOn = (places: HTMLElement[]) => {
+    // A message may have taken the focus already.
+    if (document.activeElement === document.body) places.find(canFocus)?.focus({ preventScroll: true })
+  }
   onUnmounted(() => {
-    before.focus({ preventScroll: true })
+    goOn([before])
     // Later: what was just put in its place comes first.
-    setTimeout(() => {
-      if (document.activeElement === document.body) [...around, ...below].find(canFocus)?.focus({ preventScroll: true })
-    })
+    setTimeout(() => goOn([...around, ...below]))
   })
 }
 
