@@ -68,6 +68,9 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   await make(`payment/${shed.id}`, { amount: 110, feeAmount: 10, paymentType: 'stripe', stripeCardToken: 'trial-card' })
   const fees = async (name: string) => (await report(name)).lines.flatMap(({ feeAmount }: { feeAmount?: number }) => feeAmount ?? [])
   expect([await fees('detailedreport'), await fees('incomereport')]).toEqual([[10], [10]])
+  // The chart comes to the same as the sums beside it, also when a client has paid too much.
+  await make(`payment/${shed.id}`, { amount: 50, paymentType: 'cash' })
+  expect((await report('report')).totalPaid).toEqual({ total: 100, paid: 100 })
 
   // What is left to invoice is what the invoice maker asks for, also for hours of no service.
   const { data: labor } = await ask('GET project/labor')
