@@ -1,0 +1,47 @@
+import * as v from 'valibot'
+import { toAmount } from '../../model/cents'
+import { findCurrency } from '../../model/currencies'
+import { floatToMoney } from '../../model/money'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { check, notFound } from '../core/refusal'
+import type { Ask } from '../core/route'
+import { wayBack } from '../core/site'
+import { html, showPage } from '../core/smallPage'
+import { say } from '../core/texts'
+import { newCode } from './cardProvider'
+
+/** PayPal needs a contract, so a page of this server stands in for it. */
+export function paypalPage({ route, db, documents, payments: store }: House) {
+  route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
+    const payment = store.bySecret(params.secret)
+    if (!payment) throw notFound()
+    const { currency } = documents.get(payment.project)!
+    return showPage(reply, language, 'PayPal', html`
+<p>${say(language, 'trialPayments')}</p>
+<form method="post">
+<button>${say(language, 'payNow', floatToMoney(toAmount(payment.charged), findCurrency(currency)))}</button>
+<button name="cancel" value="true">${say(language, 'cancel')}</button>
+</form>`)
+  })
+  route('POST paypal/:secret', 'public', ({ params, query, body, request }, reply) => {
+    const payment = store.bySecret(params.secret)
+    const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
+    // Meanwhile it may have been paid by card, or on a second such page.
+    const isTooMuch = payment && !payment.paid && payment.charged - payment.fee > store.balanceOf(documents.get(payment.project)!)
+    if (isCanceled || isTooMuch) {
+      db.run(sql`delete from payment where secret = ${params.secret} and code is null`)
+      return reply.redirect(documentPage(query.returnUrl, request), 303)
+    }
+    if (!payment) throw notFound()
+    if (!payment.paid) db.run(sql`update payment set code = ${newCode()} where id = ${payment.id}`)
+    const back = wayBack(query.returnUrl, request)
+    for (const [name, value] of Object.entries({ guid: params.secret, PayerID: 'trial', paymentId: String(payment.id) })) back.searchParams.set(name, value)
+    return reply.redirect(back.href, 303)
+  })
+  /** Who pays nothing goes back to what they were reading. */
+  function documentPage(address: string | undefined, request: Ask['request']) {
+    const back = wayBack(address, request)
+    return wayBack(new URL(back.searchParams.get('returnUrl') ?? '/', back).href, request).href
+  }
+}
