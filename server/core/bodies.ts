@@ -1,19 +1,24 @@
 import multipart from '@fastify/multipart'
 import type { FastifyInstance } from 'fastify'
 
-/** Reads what clients send: forms, JSON and files. */
+/** Reads what clients send: forms, files, and JSON, which becomes a function that parses it when its sender has their turn. */
 export function bodies(app: FastifyInstance) {
   app.register(multipart, { limits: { fileSize: 500_000_000, files: 100 } })
   app.addContentTypeParser<string>('application/x-www-form-urlencoded', { parseAs: 'string' },
     (_request, text, done) => done(null, Object.fromEntries(new URLSearchParams(text))))
 
   const parse = app.getDefaultJsonParser('error', 'error')
-  app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, text, done) => {
+  app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, text, done) => done(null, () => {
     // Some clients announce JSON and then have nothing to say.
-    if (!text) done(null)
-    else if (isTangled(text)) done(Object.assign(new Error('Nested too deeply, or in too many pieces'), { statusCode: 400 }))
-    else parse(request, text, done)
-  })
+    if (!text) return undefined
+    if (isTangled(text)) throw Object.assign(new Error('Nested too deeply, or in too many pieces'), { statusCode: 400 })
+    let body: unknown
+    parse(request, text, (failure, parsed) => {
+      if (failure) throw failure
+      body = parsed
+    })
+    return body
+  }))
 }
 
 const mostParts = 200_000

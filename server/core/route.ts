@@ -85,6 +85,7 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
           const answer = await once(who, key, () => {
             // Whoever has gone while others had their turn reads nothing any more.
             if (method === 'GET' && reply.raw.destroyed) throw new Refusal(400, 'unreadable')
+            if (typeof body === 'function') ask.body = body()
             return handler(ask, reply)
           })
           if (reply.sent || answer === reply) return reply

@@ -1,14 +1,23 @@
 import * as v from 'valibot'
 import { projectRecord, type Project } from '../../model/documents/project'
 import type { House } from '../core/house'
-import { check } from '../core/refusal'
+import { check, Refusal } from '../core/refusal'
+import { mostElements } from '../templates/design'
 import { executeScripts } from '../templates/merging'
 import { builtIn } from './builtInTemplates'
 import { readDocument } from './documentAnswer'
+import { mostLines } from './lineStore'
 import { makeDocument, sourceOf } from './newDocument'
 import { newVersion } from './newVersion'
 
 const bodyLimit = 5_000_000
+
+/** Everybody would wait until all of it was checked and written, only to be taken back. A copy may be as long as what it is made from. */
+function refuseAtSight(sent?: Project | null) {
+  if (sent?.id) return
+  if ((sent?.items?.length ?? 0) > mostLines) throw new Refusal(413, 'tooManyLines')
+  if ((sent?.design?.children?.length ?? 0) > mostElements) throw new Refusal(413, 'tooManyElements')
+}
 
 /** Estimates, invoices, jobs and all other documents, without the routes of their lines. */
 export function project(house: House) {
@@ -18,6 +27,7 @@ export function project(house: House) {
 
   /** The id that comes along names the document that the new one is made from. */
   route('POST project', 'user', (ask) => {
+    refuseAtSight(ask.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ask.body) as Project
     const source = sourceOf(house, ask, sent.id)
     const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy

@@ -38,7 +38,9 @@ test('a document takes 5,000 lines; what held more before can still be edited an
   fill(4998)
   expect((await ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'last' })).status).toBe(200)
   const more = () => ann.ask(`POST shoppingitem?projectId=${id}`, { customName: 'more' })
-  expect(await more()).toMatchObject({ status: 413, data: { errorMsg: 'A document can have at most 5,000 items.' } })
+  const tooMany = { status: 413, data: { errorMsg: 'A document can have at most 5,000 items.' } }
+  expect(await more()).toMatchObject(tooMany)
+  expect(await ann.ask('POST project', { items: Array(5001).fill({ customName: 'more' }) })).toMatchObject(tooMany)
 
   fill(2)
   expect(await change({ ...first, customName: 'edited' })).toMatchObject({ customName: 'edited' })

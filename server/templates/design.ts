@@ -7,7 +7,7 @@ import { Refusal } from '../core/refusal'
 type Design = FormElement | null | undefined
 
 /** Everybody waits while a document is worked on. */
-const mostElements = 2000
+export const mostElements = 2000
 
 /** Refuses a design that is too long, unless it became shorter. */
 export function refuseLong(design: Design, before?: Design) {
