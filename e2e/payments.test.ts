@@ -49,7 +49,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await hand.getByText('Complete the card number, the expiry date and the CVC.').waitFor()
   await payByCard(hand, '300.00', '4000000000000002')
   await hand.getByText('Your signature is required.').waitFor()
-  await hand.getByRole('button', { name: 'OK' }).click()
+  await hand.getByRole('button', { name: 'OK', exact: true }).click()
   await sign(hand)
   await hand.getByText('The card was refused').waitFor()
   expect(await hand.getByText('Thank you!').count()).toBe(0)

@@ -23,7 +23,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Next')
   await dialog.getByLabel('Default Salary Hourly Rate').fill('31.50')
   await press('Send')
-  await page.getByText('The invite was sent at').waitFor()
+  await page.getByText('The invite was sent to').waitFor()
   // The dialog that has closed below leaves the focus where it is.
   await dialog.locator('button:focus').filter({ hasText: 'OK' }).press('Enter')
   await page.getByText('Pending').waitFor()
