@@ -91,7 +91,9 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
   return lines.filter(isCounted).map((line) => {
     const { elementId, groupName, itemSubGroupLevels, status, ...agreed } = line
     const share = shares?.get(line)
-    return !share || (isPlain && (line.tax || isSteady(line, share, tax))) ? agreed : { ...agreed, tax: ownTax(share, tax) }
+    // Such a line takes no part in the markup of its document.
+    const hasOwnMarkup = line.tax && (line.tax.markup ?? 0) !== (tax?.markup ?? 0)
+    return !share || (isPlain && (hasOwnMarkup || isSteady(line, share, tax))) ? agreed : { ...agreed, tax: ownTax(share, tax) }
   })
 }
 

@@ -112,6 +112,9 @@ test('jobs are billed with what was agreed', async () => {
     expect(parts.reduce((sum, { estimatedCost }) => sum + estimatedCost, 0)).toBeCloseTo(estimate.estimatedCostWithTax, 1)
     const shed = await job(tax, [{ ...screws, customPrice: 0.035 }, line('a', 400)])
     expect(await of('estimatemaker', [shed], {})).toBeCloseTo(await total(shed), 1)
+    // Also where they are taxed otherwise.
+    const [fence, plain] = [await job(tax, [{ ...screws, tax: { ...tax, details: [] } }]), await job(tax)]
+    expect(await of('invoicemaker', [fence, plain], { includeJobs: true })).toBeCloseTo(await total(fence) + await total(plain), 1)
   }
 })
 
