@@ -97,6 +97,19 @@ test('a section goes with its lines, or leaves them outside', async () => {
   expect((await read()).design.children).toEqual([])
 })
 
+test('what is made of a document comes to the same to the cent, wherever its sections stand', async () => {
+  const design = { __type: 1, children: [{ __type: 11, name: 'Kitchen' }] }
+  const { ann, id, read, add } = await estimate({ design, tax: { markup: 10, markupMode: 1, details: [] } })
+  const elementId = (await read()).design.children[0].id
+  await add({ customName: 'Permit', customQuantity: 1, customPrice: 100 })
+  await add({ customName: 'Tap', customQuantity: 1, customPrice: 20, elementId })
+  await add({ customName: 'Board', customQuantity: 9, customPrice: 50 })
+  await ann.ask('POST share', { action: 1, id })
+  const sent = await read()
+  const made = [await ann.ask('POST project', { ...sent, typeId: 1 }), await ann.ask('POST project?overwrite=1', sent)]
+  expect([sent, ...made.map(({ data }) => data)].map(({ estimatedCostWithTax }) => estimatedCostWithTax)).toEqual([579.93, 579.93, 579.93])
+})
+
 test('a line of a template that was removed by hand is noted, and shown to the own business alone', async () => {
   const { ask, ann, id, db, add, remove, read, change } = await estimate()
   const post = await add({ customName: 'Post', customPrice: 10, customQuantity: 1 })

@@ -164,7 +164,8 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
   }
 }
 
+/** In the order in which they were stored, not as sections show them: the last one takes what rounding a markup leaves over. */
 export function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: number, items?: ShoppingItem[] | null) {
-  items?.forEach((line, position) =>
+  items?.toSorted((a, b) => (a.order ?? 1e9) - (b.order ?? 1e9)).forEach((line, position) =>
     documents.lines.add(project, line.name || line.customName ? line : catalogue.filled(ask, line), position))
 }
