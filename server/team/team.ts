@@ -142,17 +142,9 @@ export function team(house: House) {
     const phone = sent.phone?.trim() || null
     if (email ? !emailValidator.isValid(email) : !phone) throw new Refusal(400, email ? 'badEmail' : 'invalid', 'phone')
 
-    const address = email ? sql`email = ${email} or data ->> 'email' = ${email} collate nocase` : sql`data ->> 'phone' = ${phone}`
-    const known = id ? entryOf(id) : db.get<Colleague>(sql`
-      select colleague.* from colleague left join user on user.id = user where colleague.workspace = ${workspace} and (${address})`)
-    if (known && known.workspace !== workspace) throw notFound()
-    if (known && !id && !known.deleted) throw new Refusal(409, 'invitedAlready')
-    const entry = known ?? db.get<Colleague>(sql`insert into colleague (workspace, role, data)
-      values (${workspace}, ${TeamRole.Employee}, ${{ color: nextColor(db, workspace) }}) returning *`)!
-    // Whoever comes back answers the invitation like everybody else.
-    if (known?.deleted) db.run(sql`update colleague set user = null where id = ${entry.id}`)
+    const entry = entryFor(workspace, id, { email, phone })
     const isActive = !!entry.user && !entry.deleted
-    change(ask, entry, { ...wish, email, phone, ...known?.deleted && { deleted: false, suspended: false } })
+    change(ask, entry, { ...wish, email, phone, ...entry.deleted && { deleted: false, suspended: false } })
     const key = newSecret()
     if (!isActive) {
       db.run(sql`update colleague set invitation = ${hashOf(key)}, invitedUntil = ${Date.now() + invitedFor}, invitedBy = ${caller.user}
@@ -161,6 +153,19 @@ export function team(house: House) {
     tell(ask, workspace, { email, phone }, isActive ? undefined : key)
     return { id: entry.id }
   })
+
+  /** The one that an owner changes, else that of whoever comes back, else a new one. */
+  function entryFor(workspace: number, id: number | null | undefined, { email, phone }: Record<'email' | 'phone', string | null>) {
+    const address = email ? sql`email = ${email} or data ->> 'email' = ${email} collate nocase` : sql`data ->> 'phone' = ${phone}`
+    const known = id ? entryOf(id) : db.get<Colleague>(sql`
+      select colleague.* from colleague left join user on user.id = user where colleague.workspace = ${workspace} and (${address})`)
+    if (known && known.workspace !== workspace) throw notFound()
+    if (known && !id && !known.deleted) throw new Refusal(409, 'invitedAlready')
+    // Whoever comes back answers the invitation like everybody else.
+    if (known?.deleted) db.run(sql`update colleague set user = null where id = ${known.id}`)
+    return known ?? db.get<Colleague>(sql`insert into colleague (workspace, role, data)
+      values (${workspace}, ${TeamRole.Employee}, ${{ color: nextColor(db, workspace) }}) returning *`)!
+  }
 
   /** Without a key, whoever is a member already just gets the way there. */
   function tell(ask: MemberAsk, workspace: number, { email, phone }: Pick<TeamMember, 'email' | 'phone'>, joinTeam?: string) {
