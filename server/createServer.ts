@@ -138,6 +138,8 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
     trustProxy: !!options.address && ((address, hop) => hop === 0 && isNear(address)),
     // Ends what has gone silent; a slow upload goes on.
     connectionTimeout: 120_000,
+    // Who saves while it is stopped is still served.
+    return503OnClosing: false,
     // A name that comes twice counts once, so a value is always text.
     routerOptions: { querystringParser: (text) => Object.fromEntries(new URLSearchParams(text)) },
   })
@@ -179,9 +181,9 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
     async close() {
       // Running requests get their answers, but nobody waits for one that was only half sent.
       const patience = setTimeout(() => app.server.closeAllConnections(), 3000)
-      await app.close()
+      // No page opens any more that could be printed.
+      await Promise.all([app.close(), endRooms()])
       clearTimeout(patience)
-      await endRooms()
       db.close()
     },
   }

@@ -16,7 +16,8 @@ if (!existsSync(resolve(settings.data, 'bildora.sqlite'))) console.log(`New fold
 
 try {
   const { url, close } = await createServer({ ...settings, port, pages: 'build/app' })
-  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, close)
+  // Nobody is there any more for what still waits for its turn.
+  for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => close().then(() => process.exit()))
   console.log(`Bildora is ready at ${url}`)
 } catch (failure) {
   const { code, message } = failure as NodeJS.ErrnoException

@@ -37,7 +37,9 @@ export function printer(db: Database) {
     // Loaded with the first sheet; npm run dev can't import() once the server runs.
     const { chromium } = createRequire(import.meta.url)('playwright-core') as typeof import('playwright-core')
     // As root and in some containers it starts only without its sandbox. It shows pages of this server alone.
-    const launch = (chromiumSandbox: boolean) => chromium.launch({ executablePath, chromiumSandbox })
+    // It ends with the server, which answers all others first.
+    const signals = { handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false }
+    const launch = (chromiumSandbox: boolean) => chromium.launch({ executablePath, chromiumSandbox, ...signals })
     return process.getuid?.() === 0 ? launch(false) : launch(true).catch(() => launch(false))
   }
 
@@ -99,6 +101,8 @@ export function printer(db: Database) {
       inWork.set(key, making)
       try {
         return await making.file
+      } catch (failure) {
+        throw isClosed ? new Refusal(503, 'failed') : failure
       } finally {
         if (inWork.get(key) === making) inWork.delete(key)
         if (!--asked) idle = setTimeout(end, 60_000).unref()
