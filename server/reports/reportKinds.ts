@@ -22,6 +22,9 @@ export const reportKinds: ReportKind[] = ['detailed', 'estimate', 'client', 'inc
 export const sum = <T>(items: T[], amount: (item: T) => number | null | undefined) =>
   toAmount(items.reduce((total, item) => total + toCents(amount(item)), 0))
 
+/** What an invoice still asks for. One that gives money back takes it off what the others ask for; one that was overpaid doesn't. */
+export const leftOf = (total: number, paid: number) => Math.max(Math.min(total, 0), roundMoney(total - paid))
+
 interface Wish {
   /** With what doesn't count yet, too. */
   isWhole?: boolean
@@ -51,9 +54,7 @@ export function reportKindsOf(house: House) {
     const paid = new Map(db.all<{ id: number, paid: number | null }>(sql`
       select id, data ->> 'paidAmount' as paid from project where id in (select value from json_each(${lines.map(({ id }) => id)}))`)
       .map((row) => [row.id, row.paid ?? 0]))
-    // One that gives money back takes it off what the others ask for; one that was overpaid doesn't.
-    const left = (total: number, paid: number) => Math.max(Math.min(total, 0), roundMoney(total - paid))
-    return lines.filter(isOpen).map((line) => ({ line, open: left(line.afterTaxAmount ?? 0, paid.get(line.id)!) }))
+    return lines.filter(isOpen).map((line) => ({ line, open: leftOf(line.afterTaxAmount ?? 0, paid.get(line.id)!) }))
   }
 
   /** One line for each client with something in the period. */
