@@ -56,7 +56,7 @@ export const nextColor = (db: Database, workspace: number) =>
 /** The teams of a business, with their members among the ones that are given. */
 export function teamsIn(db: Database, workspace: number, members: TeamMember[]): TeamMember[] {
   const business = businessIn(db, workspace)
-  return db.all<Team>(sql`select * from team where workspace = ${workspace} and isVisible order by name collate nocase, id`).map((team) => {
+  return db.all<Team>(sql`select * from team where workspace = ${workspace} and isVisible order by plain(name), id`).map((team) => {
     const users = new Set(db.all<{ user: number }>(sql`select user from teammate where team = ${team.id}`).map(({ user }) => String(user)))
     return {
       id: team.id, groupId: team.id, userId: null, isAGroup: true, userName: team.name, color: team.color, accepted: true,
