@@ -3,7 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
-import { entriesOf, invoicesOf, isBilled, isInvoice, jobsOf, takeOff } from './billedWork'
+import { billedIn, invoicesOf, isBilled, isInvoice, jobsOf, takeOff } from './billedWork'
 import { isResumed } from './documentRules'
 
 const { Canceled, Deleted, Done, Invoiced } = ProjectStatus
@@ -42,7 +42,7 @@ function release(db: Database, invoice: number, table: string, { where = sql`1`,
 const holdAgain = (db: Database, invoice: number, table: string) => db.run(sql`
   update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice}) where ${isUnbilled}
     and workspace = (select workspace from project where id = ${invoice})
-    and ${`${table} `} || id in (${entriesOf(sql`${invoice}`)})`)
+    and ${`${table} `} || id in (${billedIn(sql`${invoice}`)})`)
 
 /** Hours, expenses and mileages name the invoice that bills them. When it is deleted, they can be billed again. */
 export function freeWithInvoice({ db, documents }: House, table: string) {

@@ -34,14 +34,14 @@ export const jobsOf = (db: Database, invoice: number) => found(db, invoice, sql`
 export const allInvoicesOf = (db: Database, estimate: number) =>
   found(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null and id in (${madeOf(estimate, EstimateSource)})`)
 
-/** The hours, expenses and mileages that an invoice bills. */
-export const entriesOf = (invoice: Sql) => sql`select held.value from shoppingitem as line, json_each(line.data, '$.entries') as held
+/** What the lines of an invoice say that they bill: hours, expenses, mileages and jobs. */
+export const billedIn = (invoice: Sql) => sql`select held.value from shoppingitem as line, json_each(line.data, '$.entries') as held
   where line.project = ${invoice} and line.data ->> 'entries' is not null`
 
 /** The other invoices that bill some of them, too. */
 const withEntriesOf = (db: Database, invoice: number, where: Sql) => db.all<{ id: number }>(sql`
   select id from project where workspace = (select workspace from project as own where own.id = ${invoice}) and ${where} and id <> ${invoice}
-    and exists (${entriesOf(sql`project.id`)} and held.value in (${entriesOf(sql`${invoice}`)})) order by id`).map(({ id }) => id)
+    and exists (${billedIn(sql`project.id`)} and held.value in (${billedIn(sql`${invoice}`)})) order by id`).map(({ id }) => id)
 
 /** The deleted and canceled invoices over work that an invoice bills, too. Another part of the same estimate is other work. */
 export function formerInvoicesOf(db: Database, invoice: number) {
@@ -66,7 +66,7 @@ export function formerInvoicesOf(db: Database, invoice: number) {
 export const heldMore = (db: Database, former: number, invoice: number) => !!db.get(sql`
   select 1 from event where project = ${former} and eventType = ${JobSource} and value not in (
     select value from event where project = ${invoice} and eventType = ${JobSource})
-  union all select 1 from (${entriesOf(sql`${former}`)} except ${entriesOf(sql`${invoice}`)})
+  union all select 1 from (${billedIn(sql`${former}`)} except ${billedIn(sql`${invoice}`)})
     where not exists (select 1 from event where project = ${former} and eventType in (${JobSource}, ${EstimateSource}))`)
 
 /** Both would ask for the money. What two invoices billed on purpose, before one of them was canceled, stays with both. */
