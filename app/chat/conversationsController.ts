@@ -64,9 +64,6 @@ export function conversationsController(given?: ChatContext | null) {
 
   view.refresh()
   const timer = setInterval(() => { if (!view.isLoading) view.refresh() }, 5000)
-  onScopeDispose(() => {
-    clearInterval(timer)
-    ask()
-  })
+  onScopeDispose(() => clearInterval(timer))
   return view
 }

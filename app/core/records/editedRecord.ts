@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, provide, reactive, ref } from 'vue'
+import { computed, getCurrentInstance, getCurrentScope, provide, reactive, ref } from 'vue'
 import { isEditable, type AccessRight } from '../../../model/accessRights'
 import { authPersistence } from '../device/authPersistence'
 import { handleError, showError } from '../dialogs/errors'
@@ -52,12 +52,15 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   const { record } = saved
   const isLoaded = ref(false)
   const isNew = !id
+  const scope = getCurrentScope()
+  /** The user may have gone back before an answer came: it changes nothing where they are now. */
+  const isLeft = () => scope?.active === false
 
   /** What was typed before the record arrived is kept. */
   function arrive(found: T) {
     saved.take(found)
     isLoaded.value = true
-    if (!id) updateUrl(`${path}/${found.id}`)
+    if (!id && !isLeft()) updateUrl(`${path}/${found.id}`)
   }
 
   async function load() {
@@ -66,6 +69,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
       if (known) arrive(await underWait(() => service.get(known, query)))
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
+      if (isLeft()) return
       const refusal = failure as Answer
       if ([403, 404].includes(refusal.status)) showMissing(refusal)
       else showError(failure, { retry: load })
