@@ -88,7 +88,7 @@ export function incomeActions(house: House) {
   }
 
   /** More than was paid can't have been given back. */
-  function checkRefunds({ project, charged }: PaymentRow, next: number) {
+  function checkRefunds({ project, charged }: Pick<PaymentRow, 'project' | 'charged'>, next: number) {
     if (project && store.paidOn(project) - charged + next < 0) throw new Refusal(400, 'refundFirst')
   }
 
@@ -126,8 +126,9 @@ export function incomeActions(house: House) {
       if (row[field] && row[field] !== old[field] && !kinds.get(kind)!(ask, [row[field]]).size) throw notFound()
     }
     const { id, project, named, type, charged, paidOn, name, description, validated, account, category, client } = row
-    if (old.project && old.project !== project) checkRefunds(old, 0)
-    else checkRefunds(old, charged)
+    const isMoved = old.project !== project
+    if (isMoved) checkRefunds(old, 0)
+    checkRefunds({ project, charged: isMoved ? 0 : old.charged }, charged)
     db.run(sql`update payment set project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
       description = ${description}, validated = ${validated}, account = ${account}, category = ${category}, client = ${client} where id = ${id}`)
     if (old.project && old.project !== project) {

@@ -159,6 +159,9 @@ test('a payment is corrected as an income; a stranger and another business get n
   expect((await ann.ask(`GET invoice/${id}`)).data.balance).toBe(880)
   await ann.ask(`POST payment/${id}`, pay(-20, 'cash'))
   expect((await ann.ask(`DELETE income/${payment}`)).status).toBe(400)
+  // Nothing was paid there that could have been given back.
+  const { id: other } = await sent(ann.ask, ProjectType.Invoice)
+  expect((await ann.ask(`PUT income/${payment + 1}?modified=projectId`, { projectId: other })).status).toBe(400)
   await ann.ask(`DELETE income/${payment + 1}`)
   await ann.ask(`DELETE income/${payment}`)
   expect((await ann.ask(`GET invoice/${id}`)).data).toMatchObject({ balance: 1000, payments: [] })
