@@ -104,4 +104,13 @@ function watchWindow() {
     analyticsService.sendFirstEvent('fullpage-mode-on')
   })
   window.addEventListener('online', () => broadcast('back-online'))
+  if (CSS.supports('-moz-appearance', 'none')) {
+    window.addEventListener('vite:preloadError', () => window.addEventListener('online', bringScripts, { once: true }), { once: true })
+  }
+}
+
+/** Firefox never asks again for a script that did not come: a new page brings it, as soon as that drops nothing. */
+function bringScripts() {
+  if (dispatchEvent(new Event('beforeunload', { cancelable: true }))) location.reload()
+  else setTimeout(bringScripts, 5000)
 }
