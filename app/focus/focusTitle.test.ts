@@ -23,3 +23,8 @@ test.each<[string, string, Partial<FocusItem>]>([
   const entry = { focusType: 'any', ...item }
   expect([getTitle(entry), getBannerTitle(entry)]).toEqual([title, banner])
 })
+
+test('French counts days as j', async () => {
+  await useLanguage('fr')
+  expect(getTitle({ focusType: 'any', priority: InvoiceOverdue, status: 1, durationSec: 90_000 })).toBe('Overdue (1j 01h)')
+})

@@ -1,6 +1,5 @@
-import { secondsToString } from '../../model/dates/dateText'
 import { FocusPriority, type FocusItem } from '../../model/focus'
-import { smartDate } from '../controls/display/dateText'
+import { duration, smartDate } from '../controls/display/dateText'
 import { label, res, type TextKey } from '../core/texts/texts'
 
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
@@ -9,7 +8,7 @@ const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPrior
 export function getTitle({ status, priority, title, date, durationSec }: FocusItem) {
   if (!status) return title ?? ''
   const reason = `FOCUS.${priority ?? 0}` as TextKey
-  const since = (seconds: number) => `${res(reason)} (${secondsToString(seconds)})`
+  const since = (seconds: number) => `${res(reason)} (${duration(seconds)})`
   if (priority === WorkLogsInProgress && !title && date) return since(Math.max(0, (Date.now() - new Date(date).getTime()) / 1000))
   if (priority === InvoiceOverdue && durationSec) return since(durationSec)
   return title ? `${label(reason)} ${title}` : res(reason)
@@ -19,5 +18,5 @@ export function getTitle({ status, priority, title, date, durationSec }: FocusIt
 export function getBannerTitle(item: FocusItem) {
   const { priority, title, date, durationSec } = item
   if (priority !== AgendaNextTodayEvents) return getTitle(item)
-  return `${smartDate(date, 'time')}${durationSec ? ` (${secondsToString(durationSec)})` : ''} - ${title}`
+  return `${smartDate(date, 'time')}${durationSec ? ` (${duration(durationSec)})` : ''} - ${title}`
 }
