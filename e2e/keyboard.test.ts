@@ -34,6 +34,8 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('link', { name: 'Bea Fox' }).press('Enter')
   await focused(page).toBe('Estimate 1')
   await page.getByRole('button', { name: 'Rail' }).press('Enter')
+  await page.getByRole('button', { name: 'Up', exact: true }).press('Enter')
+  await page.locator('[aria-label=Down]:focus').press('Enter')
   await page.getByRole('main').getByRole('button', { name: 'Delete' }).press('Enter')
   await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).press('Enter')
   await focused(page).toBe('Post')
@@ -42,6 +44,12 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await page.getByRole('textbox', { name: 'Enter notes here.' }).fill('With a railing')
   await page.getByRole('button', { name: 'Save' }).press('Enter')
   await focused(page).toBe('Add images')
+
+  const { id: jobId } = await ask('POST', 'project', { typeId: 2, clientId })
+  await page.goto(`/job/${jobId}`)
+  await page.getByRole('button', { name: 'More' }).press('Enter')
+  // Before it stand entries for phones.
+  await focused(page).toBe('Invoice Maker')
 
   // A list may go with its last row; a page of the settings comes after its screen.
   await page.goto('/template-edit')

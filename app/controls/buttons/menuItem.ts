@@ -34,6 +34,8 @@ export function shownItems(items: MenuItem[] = []) {
 /** Arrow keys, Home, End and first letters move the focus in a menu. */
 export function moveInMenu(event: KeyboardEvent) {
   const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role^=menuitem]:enabled')]
+    // Some stand there for phones alone.
+    .filter(({ offsetWidth }) => offsetWidth)
   const index = items.indexOf(document.activeElement as HTMLElement)
   const key = event.key.toLowerCase()
   const places: Record<string, number> = { arrowdown: (index + 1) % items.length, arrowup: Math.max(index, 0) - 1, home: 0, end: -1 }
