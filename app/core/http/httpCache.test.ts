@@ -21,8 +21,11 @@ beforeEach(() => {
 
 const read = (url: string, query?: object) => httpCacheService.get<{ answer: number }>(url, query)
 
-test('a repeated read is answered from memory for half a minute', async () => {
-  const first = await read('project/12', { silent: false })
+test('reads at once, or within half a minute, ask the server once, unless it failed', async () => {
+  vi.mocked(http.get).mockRejectedValueOnce({ status: -1 })
+  await expect(read('project/12', { silent: false })).rejects.toEqual({ status: -1 })
+  const [first, second] = await Promise.all([read('project/12', { silent: false }), read('project/12', { silent: false })])
+  expect(second).toBe(first)
   expect(await read('project/12', { silent: false })).toBe(first)
   await read('project/12', { silent: true })
   expect(requests.length).toBe(2)

@@ -3,9 +3,10 @@ import { on } from '../events'
 import { http } from './http'
 import { userState } from '../pageState'
 
+/** `data` may still be on its way. */
 interface Entry { url: string, data: unknown }
 
-const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()), clearings: 0 }))
+const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()) }))
 
 const keyOf = (url: string, query?: object) => url + (query ? JSON.stringify(query) : '')
 
@@ -16,19 +17,19 @@ function hold(entries: Map<string, Entry>, key: string, entry: Entry) {
 }
 
 /**
- * The verbs of `http` for the few records that a screen reads several times in a row: a repeated read is answered from memory.
+ * The verbs of `http` for the few records that a screen reads several times, at once or in a row: they are asked for once.
  * All readers get the same object, so copy it before you edit it.
  */
 export const httpCacheService = {
   async get<T>(url: string, query?: object) {
-    // Taken before the request: an answer for a user who has signed out goes into the old map, which is not read any more.
-    const { entries, clearings } = cache
+    // Taken before the request: an answer for a user who has signed out stays in the old map, which is not read any more.
+    const { entries } = cache
     const key = keyOf(url, query)
     const held = entries.get(key)
     if (held) return held.data as T
-    const data = await http.get<T>(url, query)
-    // Something was written meanwhile: this answer may be older.
-    if (clearings === cache.clearings) hold(entries, key, { url, data })
+    const data = http.get<T>(url, query)
+    hold(entries, key, { url, data })
+    data.catch(() => { if (entries.get(key)?.data === data) entries.delete(key) })
     return data
   },
 
@@ -58,7 +59,6 @@ export const httpCacheService = {
 
   /** Forgets what begins with a path: project/12 with all its queries, and project/120 too. */
   clear(url: string) {
-    cache.clearings++
     const path = url.split('?')[0]
     for (const [key, entry] of cache.entries) {
       if (entry.url.startsWith(path)) cache.entries.delete(key)
