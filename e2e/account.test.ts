@@ -53,7 +53,7 @@ test('language, password and address are changed; the account is deleted, and ke
   await page.waitForURL(/\/$/)
   await main.getByRole('button', { name: 'Se connecter' }).tap()
   await signIn(page, newEmail, newPassword)
-  await page.getByText('Heureux de vous revoir. Votre compte ne sera plus supprimé.').waitFor()
+  await page.getByText('Heureux de vous revoir. Votre compte ne sera pas supprimé.').waitFor()
 })
 
 test('a guest finds language and what is advanced, and is asked for an account before deleting one', async () => {
