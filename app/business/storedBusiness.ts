@@ -1,0 +1,44 @@
+import { locationService } from '../controls/maps/locationService'
+import { authPersistence } from '../core/device/authPersistence'
+import { recordOnce } from '../core/records/createOnce'
+import { userService } from '../core/user/userService'
+import { settingsService, type OwnBusiness } from './settingsService'
+
+export const placeFields = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'country'] as const
+const fields = ['name', 'businessType', 'logoId', 'companyId', 'tel1', 'email', 'website', 'latitude', 'longitude', ...placeFields] as const
+
+interface Options { businessId?: number | null, createNew?: boolean, editOnly?: boolean }
+
+/** A business as the server has it. Only what differs from that is sent, so that others' changes stay. */
+export function storedBusiness({ businessId, createNew, editOnly }: Options) {
+  const create = recordOnce<OwnBusiness>(
+    (record, requestKey) => settingsService.setSettings(record, { createNew, editOnly, requestKey }),
+    (record) => settingsService.setSettings(record, { editOnly }))
+  let stored: OwnBusiness = {}
+  const note = (business: OwnBusiness) => { stored = { ...business } }
+
+  /** Its place and phone number are the user's, too: answers their settings. */
+  async function send(business: OwnBusiness) {
+    const place = Object.fromEntries(placeFields.map((field) => [field, business[field]]))
+    // No screen asks for that day.
+    const dateOfEstablishment = new Date(2018, 1, 1).toISOString()
+    const changed = fields.filter((field) => business[field] !== stored[field]).map((field) => [field, business[field]])
+    const settings = { id: business.id ?? businessId, dateOfEstablishment, ...Object.fromEntries(changed) }
+    const { id } = business.id ? await settingsService.setSettings(settings, { editOnly }) : await create(settings)
+    business.id = id
+    note(business)
+    if (!createNew && !editOnly) authPersistence.setShowroomId(id)
+    const user = await userService.setUserSettings({ phoneNumber: business.tel1, ...place })
+    await placePrices(business)
+    return user
+  }
+
+  return { note, send }
+}
+
+/** Money and distances go by the country: an address without a state doesn't tell it. */
+async function placePrices({ city, state, latitude = null, longitude = null, ...business }: OwnBusiness) {
+  const locationName = [city, state].filter(Boolean).join(', ')
+  const country = business.country ?? userService.getCountry()
+  if (locationName) await locationService.updateGeoLocation({ locationName, latitude, longitude, country, preferredStoreId: null })
+}
