@@ -60,12 +60,16 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
   return shares
 }
 
-/** The share as a record of the line's own. A markup that reads as the document's would count as a part of that one. */
+/**
+ * The share as a record of the line's own. Of a line that gives money back both amounts are negative, which no record takes: each counts
+ * as the other. A markup that reads as the document's would count as a part of that one.
+ */
 function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
-  const isMistaken = markup && toAmount(markup) === target?.markup
+  const added = toAmount(Math.max(markup, 0) - Math.min(discount, 0))
+  const isMistaken = added && added === target?.markup
   return {
-    markup: toAmount(markup) + (isMistaken ? 0.0001 : 0), markupMode: MarkupMode.Amount,
-    discount: toAmount(discount), discountMode: MarkupMode.Amount, details,
+    markup: added + (isMistaken ? 0.0001 : 0), markupMode: MarkupMode.Amount,
+    discount: toAmount(Math.max(discount, 0) - Math.min(markup, 0)), discountMode: MarkupMode.Amount, details,
   }
 }
 

@@ -100,6 +100,11 @@ test('jobs are billed with what was agreed', async () => {
     expect(await of('estimatemaker', selected, { includeItems: true })).toBeCloseTo(agreed, 1)
     expect(await of('estimatemaker', selected, {})).toBeCloseTo(agreed, 1)
   }
+  // An estimate over something that is given back becomes an invoice, too.
+  const returns = [jobs[0], await job(fixed, [line('a', 400), line('returned', -50)])]
+  const { projectId } = await post('estimatemaker', { selectedProjectIds: returns, includeItems: true })
+  const { id: invoice } = await post('project', { ...await get(`shoppingitem?projectId=${projectId}`), typeId: ProjectType.Invoice })
+  expect(await total(invoice)).toBeCloseTo(await total(returns[0]) + await total(returns[1]), 1)
   for (const one of jobs) expect(await total((await post(`projectfactory?typeId=1&sourceId=${one}`)).id)).toBe(await total(one))
 
   // Of many pieces, each would lose a part of a cent.
@@ -163,13 +168,16 @@ test('a job says who has billed its work, unless other parts of its estimate wer
   const { id: split } = await post(`projectfactory?typeId=3&sourceId=${single}`, { selectedItemIds: lines.map(({ id }: { id: number }) => id) })
   const { id: copy } = await post('project?copy=true', await get(`shoppingitem?projectId=${single}`))
   expect([await open(split), await bills(copy)]).toEqual([[], [0]])
-  const set = (status: ProjectStatus) => ann.ask(`PUT project/${before}?modified=status`, { status })
+  const set = (status: ProjectStatus, id: number = before) => ann.ask(`PUT project/${id}?modified=status`, { status })
   await set(ProjectStatus.Canceled)
   const [board, rest] = await open(split)
   const { projectId: partly } = await post('invoicemaker', { includeProject: true, projectId: board })
   expect([await open(split), await bills(single)]).toEqual([[rest], [partly]])
   expect((await ann.ask('POST invoicemaker', { includeProject: true, projectId: single, excludeInvoiced: true })).status).toBe(400)
   expect((await set(ProjectStatus.Sent)).data.errorMsg).toMatch(/has billed/)
+  await set(ProjectStatus.Canceled, partly)
+  await post('invoicemaker', { includeProject: true, projectId: single })
+  expect((await set(ProjectStatus.Sent, partly)).data.errorMsg).toMatch(/has billed/)
 })
 
 test('the money of a canceled invoice follows its work, in parts; the invoice goes on once nothing else bills that', async () => {
