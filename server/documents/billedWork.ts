@@ -81,10 +81,11 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
     const later = invoicesOf(db, estimate, isLater)
     return total([id, ...later]) > total([estimate]) + 1 ? later : []
   })
+  const jobs = jobsOf(db, id)
+  const works = [...jobs, ...jobs.flatMap((job) => wholeOf(db, job) ?? [])].map(String)
   const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
-    select later.project from event join event as later on later.value = event.value and later.eventType = event.eventType
-    where event.project = ${id} and event.eventType = ${JobSource} and later.createdOn >= ${statusModifiedOn})`)
-  const overParts = jobsOf(db, id).flatMap((job) => billOfParts(db, job, isLater) ?? [])
+    select project from event where eventType = ${JobSource} and value in (select value from json_each(${works})) and createdOn >= ${statusModifiedOn})`)
+  const overParts = jobs.flatMap((job) => billOfParts(db, job, isLater) ?? [])
   const [other] = [...overEstimates, ...overJobs, ...overParts, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
