@@ -104,7 +104,7 @@ function watchWindow() {
     analyticsService.sendFirstEvent('fullpage-mode-on')
   })
   window.addEventListener('online', () => broadcast('back-online'))
-  if (CSS.supports('-moz-appearance', 'none')) {
+  if (window.CSS?.supports('-moz-appearance', 'none')) {
     window.addEventListener('vite:preloadError', () => window.addEventListener('online', bringScripts, { once: true }), { once: true })
   }
 }
