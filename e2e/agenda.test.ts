@@ -35,6 +35,9 @@ test('an appointment made on the page of a client stands in day, week and list, 
   await page.mouse.move(x + 20, y + 100)
   await page.mouse.up()
   await expect.poll(() => grip.getAttribute('aria-expanded')).toBe('true')
+  // As a screen reader does
+  await grip.dispatchEvent('click')
+  await expect.poll(() => grip.getAttribute('aria-expanded')).toBe('false')
 
   await page.getByRole('button', { name: /Roof measure/ }).click()
   await dialog.getByRole('button', { name: 'Edit' }).click()
