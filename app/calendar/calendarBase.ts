@@ -68,8 +68,10 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
     const isNewest = newest()
     const { startDate, endDate } = state
     try {
-      const { items, users = [] } = await load(range(startDate, endDate))
+      const { items, users: found = [] } = await load(range(startDate, endDate))
       if (!isNewest()) return
+      // A month would draw all of its entries anew.
+      const users = JSON.stringify(found) === JSON.stringify(state.users) ? state.users : found
       Object.assign(state, { model: items, users, days: buildTimesheetList(startDate, endDate, items, new Date()), isLoaded: true, errorMsg: '' })
     } catch (failure) {
       if (isNewest()) Object.assign(state, { days: noDays(), errorMsg: getMessageFromRes(failure) })

@@ -63,7 +63,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   let [lastCall, asked] = [0, '']
   function fetchDays(isForced = false) {
     const { fetchTimesheet } = props
-    if (!fetchTimesheet) return
+    if (!fetchTimesheet || isBar()) return
     const start = shownFrom()
     const end = addDays(endOf(start, strip.isOpen), 14)
     const range = `${start.toDateString()} ${end.toDateString()}`
@@ -88,6 +88,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
     tell.change(strip.startDate, end)
     fetchDays(true)
   })
+  watch(isBar, () => fetchDays(true))
   on('calendar/date/changed', goTo)
   on('timesheet/changed', () => fetchDays(true))
   on('team/changed', () => fetchDays(true))

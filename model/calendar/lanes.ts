@@ -16,7 +16,8 @@ export function buildLanes<T extends Entry>(entries: T[]) {
   items.sort((a, b) => a.start.getTime() - b.start.getTime() || (a.entry.durationSec ?? 0) - (b.entry.durationSec ?? 0))
   const lanes: LaneItem<T>[][] = []
   for (const item of items) {
-    const free = lanes.find((lane) => !lane.some((other) => areOverlapping(other, item)))
+    // The last one in a lane is also the last to end.
+    const free = lanes.find((lane) => !areOverlapping(lane.at(-1)!, item))
     if (free) free.push(item)
     else lanes.push([item])
   }
