@@ -44,20 +44,25 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
       details: line.tax ? line.tax.details : rates(tax),
     }),
   })
-  let rest = [...shares.values()].reduce((left, { discount }) => left - discount, toCents(discountAmount))
+  const ofLines = [...shares.values()].reduce((sum, { discount }) => sum + discount, 0)
   const plain = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
-  // Lines that all have taxes of their own share it, too: so much that with these it comes to the same.
-  const discounted = plain.length || isWhole ? plain : [...shares.values()]
+  // Lines that all have taxes of their own share what is taken off the document, too.
+  shareDiscount(plain.length || isWhole ? plain : [...shares.values()], toCents(discountAmount) - ofLines, tax)
+  return shares
+}
+
+/** Each gets its part by what it comes to, of a line with taxes of its own so much that with these it comes to the same. */
+function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
   const taxed = (tax: MaybeTax) => rates(tax).reduce((sum, { rate }) => sum + (rate ?? 0) / 100, 1)
-  let base = discounted.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
-  for (const share of discounted) {
+  let base = shares.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
+  let left = discount
+  for (const share of shares) {
     const marked = share.amount + share.markup
-    const part = marked && whole(rest * marked / base)
+    const part = marked && whole(left * marked / base)
     share.discount += whole(part * taxed(tax) / taxed(share))
-    rest -= part
+    left -= part
     base -= marked
   }
-  return shares
 }
 
 /**
