@@ -14,8 +14,8 @@ export const laborRate = (db: Database, workspace?: number) =>
 
 /** What an hour is billed at: the rate of its service, else the one that was chosen for the invoice, else the usual one. */
 export function billedRate(db: Database, workspace: number, chosen?: number | null) {
-  const usual = chosen ?? laborRate(db, workspace)
-  return (serviceRate?: number | null) => serviceRate ?? usual
+  const other = chosen ?? laborRate(db, workspace)
+  return (serviceRate?: number | null) => serviceRate ?? other
 }
 
 const labor = v.object({ children: v.pipe(v.array(v.object({ rate: requiredNumber })), v.minLength(1)) })

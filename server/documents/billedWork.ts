@@ -17,6 +17,9 @@ const sourcesOf = (id: number, event: DocumentEvent) =>
   sql`select cast(value as integer) from event where project = ${id} and eventType = ${event}`
 const madeOf = (id: number, event: DocumentEvent) => sql`select project from event where eventType = ${event} and value = ${String(id)}`
 
+/** A job that was made of a whole document is work of its own, and that document says so; else it is a part of it. */
+const isPart = (job: Sql) => sql`not exists (select 1 from event where value = ${job} and eventType = ${JobCreated})`
+
 const isEstimate = sql`typeId in (${ProjectType.Estimate}, ${ProjectType.BidResponse})`
 /** One that still bills its work. */
 export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null
@@ -46,9 +49,7 @@ const withEntriesOf = (db: Database, invoice: number, where: Sql) => db.all<{ id
 /** The deleted and canceled invoices over work that an invoice bills, too. Another part of the same estimate is other work. */
 export function formerInvoicesOf(db: Database, invoice: number) {
   const isOff = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
-  // A job that was made of a whole document is no part of it.
-  const partsOf = (id: number) => found(db, id, sql`id in (${sourcesOf(id, JobSource)})
-    and not exists (select 1 from event where value = cast(project.id as text) and eventType = ${JobCreated})`)
+  const partsOf = (id: number) => found(db, id, sql`id in (${sourcesOf(id, JobSource)}) and ${isPart(sql`cast(project.id as text)`)}`)
   const parts = partsOf(invoice)
   const overWork = found(db, invoice, sql`${isOff} and id in (
     select former.project from event join event as former on former.value = event.value and former.eventType = event.eventType
@@ -132,8 +133,6 @@ export function noteEstimates(db: Database, made: number, { id, parentProjectId 
   }
 }
 
-/** A copy is work of its own, and its source says so; else it is a line of that job. */
-const isPart = (job: Sql) => sql`not exists (select 1 from event where value = ${job} and eventType = ${JobCreated})`
 const wholeOf = (db: Database, job: number) =>
   found(db, job, sql`id in (${sourcesOf(job, JobSource)}) and ${isPart(sql`${String(job)}`)}`).at(0)
 

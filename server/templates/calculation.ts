@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { convertQuantityWithUnitToPerItem, isSameQuantity } from '../../model/documents/itemHelper'
+import { convertQuantityWithUnitToPerItem, isSameQuantity, placeIn } from '../../model/documents/itemHelper'
 import { unitPrices, type ProductItem } from '../../model/documents/productItem'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
@@ -69,8 +69,7 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
   const pieces = convertQuantityWithUnitToPerItem(
     wanted.quantity, value?.unitCategory, value?.unit, value?.unitQuantity, unitCategory, unit)
   const line = {
-    typeId: ItemType.Item, custom: ShoppingItemOp.Auto,
-    elementId: form.id, groupName: form.name, itemSubGroupLevels: [2000 + ElementType.Form],
+    typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form),
     name: wanted.name ?? label, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
