@@ -6,6 +6,7 @@ test('on a desk the menu stands beside every page and leads home from one that i
   await page.getByRole('heading', { name: 'Page not found' }).waitFor()
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
   expect(await home.getAttribute('aria-current')).toBeNull()
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight), 'a short page has nothing to scroll').toBe(0)
   await home.click()
   await page.waitForURL('/')
   expect(await home.getAttribute('aria-current')).toBe('page')
