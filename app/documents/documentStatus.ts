@@ -13,6 +13,7 @@ import { onReady, underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, raise } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
+import { stillHere } from '../core/navigation/screen'
 import { question } from '../core/questions'
 import { speak } from '../core/spoken'
 import { findText, res } from '../core/texts/texts'
@@ -136,7 +137,9 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     }, showError)
   })
 
+  const isHere = stillHere()
   async function back() {
+    if (!isHere()) return
     const address = urlSimplified()
     const parentId = addressParams().parentprojectid ?? records.project?.parentProjectId
     changeQuery('parentprojectid', null, false)
@@ -145,7 +148,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     if (!list) return void (addressParams().returnUrl && navigateBack())
     const parent = parentId && !standsAlone ? await projectService.getProjectItem(parentId).catch(() => undefined) : undefined
     const isMoney = /^\/(estimate|invoice)/.test(address)
-    navigateTo(parent?.id ? `/project/${isMoney ? 'manage' : 'backlog'}/${parent.id}` : list)
+    if (isHere()) navigateTo(parent?.id ? `/project/${isMoney ? 'manage' : 'backlog'}/${parent.id}` : list)
   }
 
   return {

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue'
+import { getCurrentScope, onScopeDispose } from 'vue'
 import { pageState } from '../pageState'
 import { backArrow, beforeLeave } from './router'
 import type { TextKey } from '../texts/texts'
@@ -24,12 +24,20 @@ const state = pageState(() => ({ frame: {} as ScreenFrame }))
 /** What the running screen said. */
 export const screenFrame = () => state.frame
 
+/** Tells later whether the screen that runs now is still there: its user may have gone back before an answer came. */
+export function stillHere() {
+  const scope = getCurrentScope()
+  return () => scope?.active !== false
+}
+
 /**
  * Says title, back and leaving of a screen, once, in its controller. Ends with the screen.
  * Answers the way back, for a button "Save" that leads there too.
  */
 export function useScreen(frame: ScreenFrame) {
+  const isHere = stillHere()
   const back = () => {
+    if (!isHere()) return
     backArrow.isPressed = true
     frame.back?.()
   }

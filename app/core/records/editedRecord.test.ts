@@ -1,6 +1,8 @@
 import { effectScope } from 'vue'
 import { expect, test } from 'vitest'
+import { navigateTo } from '../navigation/navigation'
 import { router } from '../navigation/router'
+import { useScreen } from '../navigation/screen'
 import { editedRecord } from './editedRecord'
 
 test('an answer leads somewhere while its screen is there, and nowhere once the user has gone back', async () => {
@@ -10,11 +12,16 @@ test('an answer leads somewhere while its screen is there, and nowhere once the 
     return false
   })
   const gone = { status: 404, config: { url: 'client/7' } }
-  for (const [id, way] of [[7, '/404'], [undefined, '/client/8']] as const) {
+  const get = async (id: number) => (id === 7 ? Promise.reject(gone) : { id })
+  const service = { get, create: async () => ({ id: 8 }), update: async () => ({}) }
+  for (const [id, way] of [[7, '/404'], [undefined, '/client/8'], [9, '/clients']] as const) {
     for (const isLeft of [false, true]) {
       const scope = effectScope()
-      const answer = async () => (id ? Promise.reject(gone) : { id: 8 })
-      scope.run(() => editedRecord({ get: answer, create: answer } as never, { path: '/client', id, back() {}, draft: {} }))
+      const record = scope.run(() => {
+        const back = useScreen({ back: () => navigateTo('/clients') })
+        return editedRecord(service as never, { path: '/client', id, back, draft: {} })
+      })!
+      if (id === 9) record.saveAndLeave()
       if (isLeft) scope.stop()
       await new Promise((done) => setTimeout(done))
       expect(ways.splice(0)).toEqual(isLeft ? [] : [way])

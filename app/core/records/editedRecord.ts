@@ -1,4 +1,4 @@
-import { computed, getCurrentInstance, getCurrentScope, provide, reactive, ref } from 'vue'
+import { computed, getCurrentInstance, provide, reactive, ref } from 'vue'
 import { isEditable, type AccessRight } from '../../../model/accessRights'
 import { authPersistence } from '../device/authPersistence'
 import { handleError, showError } from '../dialogs/errors'
@@ -6,6 +6,7 @@ import { confirmDelete, deleteQuestion } from '../dialogs/messages'
 import { underWait } from '../dialogs/waits'
 import { on } from '../events'
 import { showMissing, updateUrl } from '../navigation/navigation'
+import { stillHere } from '../navigation/screen'
 import type { Answer } from '../http/answer'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
@@ -52,15 +53,13 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   const { record } = saved
   const isLoaded = ref(false)
   const isNew = !id
-  const scope = getCurrentScope()
-  /** The user may have gone back before an answer came: it changes nothing where they are now. */
-  const isLeft = () => scope?.active === false
+  const isHere = stillHere()
 
   /** What was typed before the record arrived is kept. */
   function arrive(found: T) {
     saved.take(found)
     isLoaded.value = true
-    if (!id && !isLeft()) updateUrl(`${path}/${found.id}`)
+    if (!id && isHere()) updateUrl(`${path}/${found.id}`)
   }
 
   async function load() {
@@ -69,7 +68,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
       if (known) arrive(await underWait(() => service.get(known, query)))
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
-      if (isLeft()) return
+      if (!isHere()) return
       const refusal = failure as Answer
       if ([403, 404].includes(refusal.status)) showMissing(refusal)
       else showError(failure, { retry: load })
