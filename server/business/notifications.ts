@@ -107,6 +107,19 @@ interface News {
   query: Query
 }
 
+/** `seesAll`: also what belongs to colleagues. */
+function wantsToHear({ notificationLevel, unsubscribe }: NotificationSettings, isOwn: boolean, seesAll: boolean) {
+  if (unsubscribe) return false
+  if (notificationLevel === TeamNotificationScope.AllTeamNotifications) return isOwn || seesAll
+  return notificationLevel === TeamNotificationScope.UserNotifications && isOwn
+}
+
+function channelOf({ notifs }: NotificationSettings, topic?: Topic) {
+  if (topic === undefined) return PushNotification
+  if (topic === ScheduleAppointmentReceived) return Email
+  return notifs?.find(({ typeId }) => typeId === topic)?.notif
+}
+
 /** Tells the members of a business what has happened, as each of them wishes, and never the one who did it. */
 export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'request'>>, news: News) {
   const { db, settings, mails } = frame
@@ -121,18 +134,15 @@ export function tellMembers(frame: Frame, ask: Partial<Pick<Ask, 'caller' | 'req
   for (const member of members) {
     const { user, rights, isOwner } = member
     if (user === ask.caller?.user) continue
-    const { notificationLevel, unsubscribe, notifs } = wishesOf(db, member)
+    const wishes = wishesOf(db, member)
     const isOwn = isMine(member, about) || (isLeft && isOwner)
-    const hears = notificationLevel === TeamNotificationScope.AllTeamNotifications ? isOwn || !isUserOnly(rights[section])
-      : notificationLevel === TeamNotificationScope.UserNotifications && isOwn
-    if (!hears || unsubscribe) continue
+    if (!wantsToHear(wishes, isOwn, !isUserOnly(rights[section]))) continue
 
     const { email, lang } = settingsOf(db, user)
     const language = lang ?? 'en'
     const subject = news.say(language, name)
     const more = name && !subject.includes(name) && name
-    const channel = topic === undefined ? PushNotification
-      : topic === ScheduleAppointmentReceived ? Email : notifs?.find(({ typeId }) => typeId === topic)?.notif
+    const channel = channelOf(wishes, topic)
     const isMailed = email && (channel === Email || channel === EmailAndPushNotification)
     if (isMailed && mails.allows(`news ${email.toLowerCase()}`, mostMails)) {
       const link = site && `${site}${inLanguage(language, `${path}?business=${workspace}`)}`

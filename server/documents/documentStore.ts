@@ -96,14 +96,15 @@ export function documentStore(frame: Frame, clients: Clients) {
 
     saved({ ask, old, next }) {
       if (!old || differs(old.tax, next.tax)) lines.count(next.id, next)
-      if (!next.replacedBy && differs(old?.agendaId, next.agendaId)) for (const follow of scheduled) follow(next, old?.agendaId)
-      if (!next.replacedBy) documentNews(frame, ask, old, next)
-      if (ask && old && !next.replacedBy) noteMoves(db, old, next)
-      if (!old && !next.replacedBy) noteMaker(db, next)
-      if (ask?.caller && old && isOwn(ask, next.id) && contentFields.some((field) => differs(old[field], next[field]))) {
-        noteEditor(db, ask.caller.user, next)
-      }
-      if (!old || old.status === next.status) return
+      // A sent version was only put aside: nothing has happened to it.
+      if (next.replacedBy) return
+      if (differs(old?.agendaId, next.agendaId)) for (const follow of scheduled) follow(next, old?.agendaId)
+      documentNews(frame, ask, old, next)
+      if (!old) return noteMaker(db, next)
+      if (ask) noteMoves(db, old, next)
+      const isEdited = contentFields.some((field) => differs(old[field], next[field]))
+      if (isEdited && ask?.caller && isOwn(ask, next.id)) noteEditor(db, ask.caller.user, next)
+      if (old.status === next.status) return
       const step = clientStepOf(next)
       if (step !== undefined) clients.note(next.clientId, step)
       for (const follow of moved) follow(next, old.status)
