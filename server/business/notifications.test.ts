@@ -22,8 +22,10 @@ async function crew() {
     const latest = all.slice(seen)
     seen = all.length
     return latest.map((text) => {
-      const [head, body] = text.split('\r\n\r\n')
-      return `${/To: (\w+)/.exec(head)![1]} ${head.includes('Open:') ? 'push' : 'mail'} ${body.split('\r\n')[0]}`
+      const [head, ...parts] = text.split('\r\n\r\n')
+      // A mail with markup names its plain part first.
+      const [words] = parts[head.includes('multipart') ? 1 : 0].split('\r\n')
+      return `${/To: (\w+)/.exec(head)![1]} ${head.includes('Open:') ? 'push' : 'mail'} ${words}`
     }).sort()
   }
   return { ...house, owner, kim, lee, news }
