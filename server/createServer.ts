@@ -4,6 +4,7 @@ import { accounts } from './auth/accounts'
 import { agenda } from './agenda/agenda'
 import { agendaStore } from './agenda/agendaStore'
 import { calendarFeed } from './agenda/calendarFeed'
+import { closures } from './agenda/closures'
 import { openHours } from './agenda/openHours'
 import { reminders } from './agenda/reminders'
 import { schedule } from './agenda/schedule'
@@ -106,7 +107,7 @@ const ownRooms: Room[] = [
   client, comments, share, chat, conversations, feeds, reports, calls,
   project, documentLists, documentUploads, lines, history, sending, templates, forms, categories, suggestions,
   descriptions, pdf, accounting, convenienceFees, contract, products, payments, paymentSchedules, requests, followBids, bids,
-  projectJobs, projectReport, makers, projectFactory, billedJobs, agenda, openHours, schedule, reminders, calendarFeed, timesheet,
+  projectJobs, projectReport, makers, projectFactory, billedJobs, agenda, openHours, closures, schedule, reminders, calendarFeed, timesheet,
   wish, deletedAccounts, moneyAccounts, expenses, receipts, bank, transactions, trips, mileages,
   imports, exports,
 ]

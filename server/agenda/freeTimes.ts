@@ -4,7 +4,8 @@ import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { isMember, profileOf, teamsNamed } from '../core/members'
-import { businessZone, closedSpans, openSpans } from './openHours'
+import { closedSpans } from './closures'
+import { businessZone, openSpans } from './openHours'
 import { calendarOf } from './shownMembers'
 
 interface Visitors { workspace: number, users: number[] }

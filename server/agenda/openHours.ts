@@ -1,36 +1,27 @@
-import * as v from 'valibot'
 import type { Span } from '../../model/calendar/spans'
-import { openHourExceptionRecord, openHourRecord, type OpenHourException, type OpenHoursAnswer } from '../../model/schedule'
-import { moment } from '../../model/record'
+import { openHourRecord, type OpenHoursAnswer } from '../../model/schedule'
 import { timeZoneOf } from '../auth/user'
 import { sql, type Database } from '../core/database'
 import { clockIn, dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { ownersOf } from '../core/members'
-import { check, forbidden, notFound, Refusal } from '../core/refusal'
+import { check, Refusal } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
-import { withoutEmpty } from '../core/withoutEmpty'
 
 /** Weekday and clock time of the business: as moments they would move by an hour whenever clocks change. */
 interface Hours { id: number, weekday: number, opens: string, closes: string, active: number }
-interface Closure { id: number, user: number | null, opens: string, closes: string, active: number }
 
 const [monday, friday, saturday] = [1, 5, 6]
 
 /** By whose clock a business opens. */
 export const businessZone = (db: Database, workspace: number) => timeZoneOf(db, ownersOf(db, workspace)[0])
 
-/** When a business is open, its holidays, and the time off of its members. */
+/** When a business is open. */
 export function openHours({ route, db }: House) {
   db.run(sql`create table if not exists openhour (
     id integer primary key autoincrement, workspace integer not null references workspace, weekday integer not null,
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists openhour_workspace on openhour (workspace)`)
-  // Holidays have no user.
-  db.run(sql`create table if not exists closure (
-    id integer primary key autoincrement, workspace integer not null references workspace, user integer references user,
-    opens text not null, closes text not null, active integer not null)`)
-  db.run(sql`create index if not exists closure_workspace on closure (workspace, closes)`)
 
   /** The whole week, as moments of this one. */
   function weekOf({ caller }: MemberAsk): OpenHoursAnswer {
@@ -72,43 +63,6 @@ export function openHours({ route, db }: House) {
     db.run(sql`delete from openhour where id = ${ask.params.id} and workspace = ${ask.caller.workspace}`)
     return weekOf(ask)
   })
-
-  const shown = ({ id, opens, closes, active }: Closure): OpenHourException => ({ id, from: opens, to: closes, active: !!active })
-  const isPersonal = ({ query }: MemberAsk) => query.personal === 'true'
-  const changes = (ask: MemberAsk) => isPersonal(ask) || ask.caller.isOwner
-
-  route('GET openhourexceptions', 'user', (ask) => {
-    const { startDate } = check(v.object({ startDate: moment }), withoutEmpty(ask.query))
-    const { workspace, user } = ask.caller
-    return {
-      items: db.all<Closure>(sql`select id, user, opens, closes, active from closure where workspace = ${workspace}
-        and user is ${isPersonal(ask) ? user : null} and max(opens, closes) >= ${startDate ?? ''} order by opens, id`).map(shown),
-      readOnly: !changes(ask),
-    }
-  })
-  route('POST openhourexceptions', 'user', (ask) => {
-    if (!changes(ask)) throw forbidden()
-    const { from, to, active } = check(openHourExceptionRecord, ask.body)
-    if (!from || !to) throw new Refusal(400, 'invalid', from ? 'to' : 'from')
-    const { workspace, user } = ask.caller
-    return shown(db.get<Closure>(sql`insert into closure (workspace, user, opens, closes, active)
-      values (${workspace}, ${isPersonal(ask) ? user : null}, ${from}, ${to}, ${!!active}) returning id, user, opens, closes, active`)!)
-  })
-
-  /** One's own time off, and for owners the holidays. */
-  function own({ caller, params }: MemberAsk) {
-    const closure = db.get<Closure>(sql`select id, user, opens, closes, active from closure where id = ${params.id} and workspace = ${caller.workspace}`)
-    if (!closure) throw notFound()
-    if (closure.user === null ? !caller.isOwner : closure.user !== caller.user) throw forbidden()
-    return closure
-  }
-  route('PUT openhourexceptions/:id', 'user', (ask) => {
-    const { id, opens, closes } = own(ask)
-    const { from, to, active } = check(openHourExceptionRecord, ask.body)
-    return shown(db.get<Closure>(sql`update closure set opens = ${from ?? opens}, closes = ${to ?? closes}, active = ${!!active}
-      where id = ${id} returning id, user, opens, closes, active`)!)
-  })
-  route('DELETE openhourexceptions/:id', 'user', (ask) => { db.run(sql`delete from closure where id = ${own(ask).id}`) })
 }
 
 /** Until somebody changes them, a business is open from Monday to Friday. */
@@ -146,12 +100,3 @@ export function openSpans(db: Database, workspace: number, { start, end }: Span)
   }
   return spans
 }
-
-/** Holidays of the business and time off of a member, from a moment on. */
-export const closedSpans = (db: Database, workspace: number, user: number, start: number) => db.all<Closure>(sql`
-  select id, user, opens, closes, active from closure
-  where workspace = ${workspace} and active and ifnull(user, ${user}) = ${user} and max(opens, closes) > ${new Date(start)}`)
-  .map(({ opens, closes }): Span => {
-    const [first, last] = [opens, closes].sort().map((time) => Date.parse(time))
-    return { start: first, end: last }
-  })
