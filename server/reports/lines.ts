@@ -37,7 +37,8 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
   /** What rows become as lines, some hundreds at a time. */
   async function named<Row>(rows: Row[], linesOf: (some: Row[]) => (Named & Partial<ReportLine>)[]) {
     const lines: ReportLine[] = []
-    for await (const some of portionsOf(rows)) lines.push(...withNames(linesOf(some)))
+    // What old documents come to is written down on the way.
+    for await (const some of portionsOf(rows)) lines.push(...db.transaction(() => withNames(linesOf(some))))
     return lines
   }
   /** One query for each kind of name, however many lines there are. */
