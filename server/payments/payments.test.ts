@@ -109,6 +109,10 @@ test('paying a deposit by PayPal accepts the estimate, and its invoice asks for 
   expect(await balances()).toEqual([650, 1000])
   await ask(`DELETE project/${invoices[0]}`)
   expect(await balances()).toEqual([expect.any(Number), 650])
+  // Nor is the rest taken on both links at once.
+  const { data: { shareId: link } } = await ask('POST share', { id: invoices[1], action: ShareAction.Permalink })
+  const slow = (document: string) => client(`POST payment/${document}`, pay(650, 'stripe', { stripeCardToken: 'trial-slow' }))
+  expect((await Promise.all([slow(shareId), slow(link)])).map(({ status }) => status).sort()).toEqual([200, 400])
 })
 
 test('an estimate that grows after its invoice was paid says what is open', async () => {
