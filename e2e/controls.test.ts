@@ -92,6 +92,21 @@ test('a menu works without a mouse', async () => {
   expect([await page.getByRole('menu').count(), await focused.innerText()]).toEqual([0, 'Actions'])
 })
 
+test('a menu in a dialog works where a press gives the focus to the dialog, as in Safari', async () => {
+  const page = await open('/controls.html?only=PopupMenu')
+  await page.getByRole('button', { name: 'Actions' }).click()
+  await page.evaluate(() => {
+    document.body.tabIndex = -1
+    addEventListener('mousedown', (event) => {
+      event.preventDefault()
+      document.body.focus()
+    })
+  })
+  await page.getByRole('menuitem', { name: 'Permalink...' }).click()
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+  await page.getByText('Permalink...').waitFor()
+})
+
 test('a floating list of actions works without touch', async () => {
   const page = await open('/controls.html?only=FloatActionButton', phone)
   const button = page.getByRole('button', { name: 'More' })
