@@ -103,7 +103,8 @@ test('what leaves the business is what stands on the page, or the page says why 
   expect(await page.getByRole('dialog').count()).toBe(0)
   await page.unroute('**/api/shoppingitem?*')
 
-  // A press on any field of the head opens all of them.
+  // A press on any field of the head opens all of them, once no wait lies over the page.
+  await page.waitForFunction(() => window.status === '1')
   await page.getByText('Date', { exact: true }).click({ force: true })
   await page.getByRole('textbox', { name: 'Estimate Number' }).fill('17')
   await page.getByRole('button', { name: 'Save' }).click()
