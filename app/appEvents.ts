@@ -7,7 +7,7 @@ import { nativeBridge } from './core/device/nativeBridge'
 import { leaveRecord, navigateTo } from './core/navigation/navigation'
 import { freshUser } from './core/pageState'
 import { refreshUserProfile, setUserProfile, setupProfile, getUserProfile } from './core/user/profile'
-import { hasScreen, router } from './core/navigation/router'
+import { hasScreen, router, screen } from './core/navigation/router'
 import { settings } from './core/settings'
 import { shell } from './core/navigation/shell'
 import { isSignedIn } from './core/user/signedIn'
@@ -144,13 +144,16 @@ function answerWithScreens() {
   }
 }
 
-/** Answers an event with something that loads on first use; a lost connection offers to try again. */
+/** Answers an event with something that loads on first use, unless the user goes back meanwhile; a lost connection offers to try again. */
 function loadThen<Module, Payload>(load: () => Promise<Module>, act: (module: Module, payload: Payload) => void) {
   const answer = async (payload: Payload) => {
+    const { key } = screen
+    const isWanted = () => screen.key === key || !screen.cameBack
     try {
-      act(await underWait(() => withTexts(load)), payload)
+      const module = await underWait(() => withTexts(load))
+      if (isWanted()) act(module, payload)
     } catch (failure) {
-      showError(failure, { retry: () => answer(payload) })
+      if (isWanted()) showError(failure, { retry: () => answer(payload) })
     }
   }
   return answer

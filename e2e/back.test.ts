@@ -30,6 +30,26 @@ test('the browser\'s back closes what lies over the page, the newest first, and 
   await page.waitForURL(before)
 })
 
+test('a dialog that was still on its way when its user went back stays away', async () => {
+  const page = await openIn(await person())
+  await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Focus' }).click()
+  await page.getByRole('heading', { level: 1, name: 'Focus' }).waitFor()
+  await page.waitForLoadState('networkidle')
+  let arrive = () => {}
+  const held = new Promise<void>((done) => { arrive = done })
+  await page.route(/\.[jt]s/, (route) => held.then(() => route.continue()))
+  const asked = page.waitForRequest(/\.[jt]s/)
+  await page.getByRole('banner').getByRole('button', { name: 'Calculator' }).click()
+  await asked
+  await stepBack(page)
+  await page.waitForURL('/')
+  arrive()
+  await page.locator('.wait').waitFor({ state: 'detached' })
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
+  await page.getByRole('dialog', { name: 'Sign In' }).waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(1)
+})
+
 test('a menu that covers a phone\'s page closes, and what it leads to is one step', async () => {
   const page = await openIn(await person(phone), '/focus')
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
