@@ -8,7 +8,8 @@ export function bodies(app: FastifyInstance) {
     (_request, text, done) => done(null, Object.fromEntries(new URLSearchParams(text))))
 
   const parse = app.getDefaultJsonParser('error', 'error')
-  app.addContentTypeParser<string>('application/json', { parseAs: 'string' }, (request, text, done) => done(null, () => {
+  app.addContentTypeParser<Buffer>('application/json', { parseAs: 'buffer' }, (request, bytes, done) => done(null, () => {
+    const text = bytes.toString()
     // Some clients announce JSON and then have nothing to say.
     if (!text) return undefined
     if (isTangled(text)) throw Object.assign(new Error('Nested too deeply, or in too many pieces'), { statusCode: 400 })
