@@ -1,4 +1,4 @@
-import { html } from '../core/smallPage'
+import { html } from './smallPage'
 
 interface Link { label?: string | null, address: string }
 
@@ -6,29 +6,33 @@ const font = "16px/1.5 -apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Aria
 
 interface Letter {
   language: string
-  from?: string
-  body: string
+  /** In whose name it comes, or what has happened. */
+  title?: string
+  body?: string
   /** The page that it is about. */
   link?: Link
-  others: Link[]
+  /** What stands below it. */
+  end?: string
+  others?: Link[]
 }
 
 /** A mail as its reader sees it, with its link as a button. Mail programs know no style sheets. */
-export const letter = ({ language, from, body, link, others }: Letter) => html`<!doctype html>
+export const letter = ({ language, title, body, link, end, others }: Letter) => html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <body style="margin: 0; padding: 16px; background: #eceeea">
 <div style="max-width: 520px; margin: 0 auto; padding: 24px; border-top: 4px solid #388e3c; background: #fff; color: #151c17; font: ${font}">
-${from && html`<p style="margin: 0 0 16px; font-size: 19px; font-weight: 700">${from}</p>`}
-<p style="margin: 0 0 24px">
+${title && html`<p style="margin: 0 0 16px; font-size: 19px; font-weight: 700">${title}</p>`}
+${body && html`<p style="margin: 0 0 24px">
 ${body.split('\n').map((line) => html`${line}<br>
-`)}</p>
+`)}</p>`}
 ${link && html`<p style="margin: 0 0 24px">
 <a href="${link.address}" style="display: inline-block; padding: 12px 24px; border-radius: 4px; background: #27692b; color: #fff; font-weight: 600; text-decoration: none">${link.label || link.address}</a>
 </p>`}
-<p style="margin: 0; padding-top: 16px; border-top: 1px solid #ccd2cb; font-size: 14px">
+${end && html`<p style="margin: 0">${end}</p>`}
+${others && html`<p style="margin: 0; padding-top: 16px; border-top: 1px solid #ccd2cb; font-size: 14px">
 ${others.map(({ label, address }) => html`<a href="${address}" style="color: #27692b">${label}</a><br>
-`)}</p>
+`)}</p>`}
 </div>
 </html>`.text
