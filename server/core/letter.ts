@@ -22,7 +22,7 @@ export const letter = ({ language, title, body, link, end, others }: Letter) => 
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <body style="margin: 0; padding: 16px; background: #eceeea">
-<div style="max-width: 520px; margin: 0 auto; padding: 24px; border-top: 4px solid #388e3c; background: #fff; color: #151c17; font: ${font}">
+<div style="max-width: 520px; margin: 0 auto; padding: 24px; border-top: 4px solid #388e3c; background: #fff; color: #151c17; font: ${font}; overflow-wrap: anywhere">
 ${title && html`<p style="margin: 0 0 16px; font-size: 19px; font-weight: 700">${title}</p>`}
 ${body && html`<p style="margin: 0 0 24px">
 ${body.split('\n').map((line) => html`${line}<br>
