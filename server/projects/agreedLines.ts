@@ -34,7 +34,7 @@ export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): 
 /** In cents: what a line comes to, and what markup and discount of its document make of it. */
 interface Share { amount: number, markup: number, discount: number, details: Tax['details'] }
 
-/** `isWhole`: the discount of the document goes along by itself. */
+/** `isWhole`: the record of the document goes along, and a fixed discount with it. */
 function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = false) {
   const { tax } = project
   const shares = new Map<ShoppingItem, Share>()
@@ -47,7 +47,8 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
   const ofLines = [...shares.values()].reduce((sum, { discount }) => sum + discount, 0)
   const plain = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
   // Lines that all have taxes of their own share what is taken off the document, too.
-  shareDiscount(plain.length || isWhole ? plain : [...shares.values()], toCents(discountAmount) - ofLines, tax)
+  const sharing = plain.length || isWhole ? plain : [...shares.values()]
+  if (!isWhole || tax?.discountMode !== MarkupMode.Amount) shareDiscount(sharing, toCents(discountAmount) - ofLines, tax)
   return shares
 }
 
@@ -79,11 +80,11 @@ function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
 }
 
 /**
- * Whether a markup in percent makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many pieces,
+ * Whether the markup of a document makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many pieces,
  * and the last line of a document takes what others lost.
  */
 function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) {
-  const exact = whole(amount * (tax?.markup ?? 0) / 100)
+  const exact = tax?.markupMode === MarkupMode.Amount ? toCents(tax.markup) : whole(amount * (tax?.markup ?? 0) / 100)
   const fewCents = 3
   return Math.abs(markup - exact) <= fewCents && amount + exact - roundDownItemPrice(line, amount + exact) <= fewCents
 }
@@ -123,6 +124,6 @@ export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: Maybe
   const line = jobLine(job)
   if (!sums.size) return [line]
   // Many cheap pieces lose more by rounding than their sum does.
-  const isOwn = (key: string, sum: Share) => !!key || (isInPercent(tax ?? {}) && !isSteady(line, sum, tax))
+  const isOwn = (key: string, sum: Share) => !!key || !isSteady(line, sum, tax)
   return [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))
 }
