@@ -80,8 +80,8 @@ function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
 }
 
 /**
- * Whether the markup of a document makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many pieces,
- * and the last line of a document takes what others lost.
+ * Whether the markup of a document makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many
+ * pieces, and the last line of a document takes what others lost.
  */
 function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) {
   const exact = tax?.markupMode === MarkupMode.Amount ? toCents(tax.markup) : whole(amount * (tax?.markup ?? 0) / 100)
