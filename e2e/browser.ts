@@ -94,8 +94,8 @@ export async function sign(page: Page) {
   await page.getByRole('button', { name: 'Save' }).click()
 }
 
-/** A mail with long paragraphs is encoded. */
-const plain = (mail: string) => mail.replace(/(?<=base64\r\n\r\n)[^]*/, (text) => Buffer.from(text, 'base64').toString())
+/** The parts of a mail with long paragraphs are encoded. */
+const plain = (mail: string) => mail.replace(/(?<=base64\r\n\r\n)[\w+/=]+(\r\n[\w+/=]+)*/g, (text) => Buffer.from(text, 'base64').toString())
 
 /** The mails to somebody, the oldest first. */
 export function mailsTo(to: string) {
