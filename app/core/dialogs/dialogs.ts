@@ -51,11 +51,12 @@ export const useDialog = () => inject(dialogKey)!
 
 const canFocus = (element: HTMLElement) => element.getClientRects().length > 0 && !element.matches('body, :disabled')
 
-/** Where the focus was, and what stands behind and before that. */
+/** Where the focus was, and what stands behind and before that; no other field, which would bring up the keyboard of a phone. */
 function placesAround(before: HTMLElement) {
   const stops = [...before.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button, input, textarea') ?? []]
   const place = stops.indexOf(before)
-  return [before, ...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
+  const others = [...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
+  return [before, ...others.filter((stop) => stop.matches('a, button'))]
 }
 
 /** On the page, when the first of the dialogs was opened that followed each other. */
