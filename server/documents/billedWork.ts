@@ -144,7 +144,7 @@ export const billOfParts = (db: Database, job: number, where = sql`1`) => found(
 /** An invoice no longer bills a job, nor the estimates that it held with this one alone: it answers them. */
 export function takeOff(db: Database, invoice: number, job: number) {
   db.run(sql`delete from event where project = ${invoice} and eventType = ${JobSource} and value = ${String(job)}`)
-  const others = jobsOf(db, invoice)
+  const others = [...jobsOf(db, invoice), ...found(db, invoice, sql`${isEstimate} and id in (${madeOf(invoice, InvoiceCreated)})`)]
   const gone = estimatesBehind(db, job).filter((estimate) => !others.some((other) => estimatesBehind(db, other).includes(estimate)))
   db.run(sql`delete from event where project = ${invoice} and eventType = ${EstimateSource} and cast(value as integer) in (select value from json_each(${gone}))`)
   return gone
