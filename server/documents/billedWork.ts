@@ -141,9 +141,13 @@ export const billOfParts = (db: Database, job: number, where = sql`1`) => found(
   select bill.project from event as part join event as bill on bill.value = cast(part.project as text) and bill.eventType = part.eventType
   where part.value = ${String(job)} and part.eventType = ${JobSource} and ${isPart(sql`cast(part.project as text)`)})`).at(-1)
 
-/** An invoice no longer bills a job, nor the estimates that it held with this one alone: it answers them. */
+/**
+ * An invoice no longer bills a job, nor the estimates that it held with this one alone: it answers them. Where the job stands twice, one
+ * stays.
+ */
 export function takeOff(db: Database, invoice: number, job: number) {
-  db.run(sql`delete from event where project = ${invoice} and eventType = ${JobSource} and value = ${String(job)}`)
+  db.run(sql`delete from event where id = (
+    select max(id) from event where project = ${invoice} and eventType = ${JobSource} and value = ${String(job)})`)
   const others = [...jobsOf(db, invoice), ...found(db, invoice, sql`${isEstimate} and id in (${madeOf(invoice, InvoiceCreated)})`)]
   const gone = estimatesBehind(db, job).filter((estimate) => !others.some((other) => estimatesBehind(db, other).includes(estimate)))
   db.run(sql`delete from event where project = ${invoice} and eventType = ${EstimateSource} and cast(value as integer) in (select value from json_each(${gone}))`)

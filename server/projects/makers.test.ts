@@ -104,8 +104,10 @@ test('done jobs become one invoice, and are free again when it is canceled or de
 
   // What is taken off an invoice, with its section or as its only line, waits for the next one.
   const { projectId: less } = await post('invoicemaker', wish)
+  await post('invoicemaker', { ...wish, selectedJobsIds: [roof], addToProjectId: less })
   const { items } = await get(`shoppingitem?projectId=${less}`)
-  for (const [line, left] of [[items.find(({ productId }: { productId: number }) => productId === 0), 1], [items.find(({ name }: { name: string }) => name === 'Walls'), 2]]) {
+  const [section, doubled] = items.filter(({ productId }: { productId: number }) => productId === 0)
+  for (const [line, left] of [[section, 0], [doubled, 1], [items.find(({ name }: { name: string }) => name === 'Walls'), 2]]) {
     await ann.ask(`DELETE shoppingitem?projectId=${less}`, line)
     expect(await done()).toBe(left)
   }
