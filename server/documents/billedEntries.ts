@@ -18,8 +18,8 @@ export const billedStates = (db: Database, invoices: unknown[]) =>
 export const isUnbilled = sql`(invoiceId is null or exists (select 1 from project where project.id = invoiceId and project.status = ${Canceled}))`
 
 /**
- * An invoice no longer bills some of its entries. Where another one holds them, too, that one does; else they can be billed again, unless
- * the invoice `keeps` them until then.
+ * An invoice no longer bills some of its entries. Where another one holds them, too, or another of its lines, they stay billed; else they
+ * can be billed again, unless the invoice `keeps` them until then.
  */
 function release(db: Database, invoice: number, table: string, { where = sql`1`, keeps = false } = {}) {
   const entries = db.all<{ id: number, entry: string }>(sql`
@@ -28,7 +28,7 @@ function release(db: Database, invoice: number, table: string, { where = sql`1`,
   const holders = new Map(db.all<{ entry: string, holder: number }>(sql`
     select held.value as entry, max(project.id) as holder
     from shoppingitem as line join project on project.id = line.project, json_each(line.data, '$.entries') as held
-    where line.data ->> 'entries' is not null and ${isInvoice} and project.id <> ${invoice}
+    where line.data ->> 'entries' is not null and ${isInvoice}
       and project.workspace = (select workspace from project as own where own.id = ${invoice})
       and held.value in (select value from json_each(${entries.map(({ entry }) => entry)})) group by held.value`)
     .map(({ entry, holder }) => [entry, holder]))

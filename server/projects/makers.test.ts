@@ -227,7 +227,10 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   expect(await bills()).toEqual([again, again])
 
   // What is taken off the invoice can be billed later.
+  await post('invoicemaker', { includeWorkLogs: true, selectedWorkLogIds: [log.id], addToProjectId: again })
   const { items } = await get(`shoppingitem?projectId=${again}`)
+  await ann.ask(`DELETE shoppingitem?projectId=${again}`, items.pop())
+  expect(await bills()).toEqual([again, again])
   for (const { id } of [items[0], items[2]]) await ann.ask(`DELETE shoppingitem?projectId=${again}`, { id })
   const { projectId: later } = await post('invoicemaker', wish)
   expect(await linesOf(later)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
