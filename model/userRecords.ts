@@ -20,7 +20,7 @@ export const userProfile = record({
   createdOn: v.nullish(v.string()), userId: id, businessId: id,
   /** The business in which the page works, also while it isn't described: each request names it. */
   workspace: optionalNumber, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
-  businessName: text(255), businessAddressLine1: text(512), businessCity: text(255),
+  businessName: text(255), businessLogoId: id, businessAddressLine1: text(512), businessCity: text(255),
 })
 
 /** The user's own settings; read whole, written back whole. */

@@ -15,7 +15,8 @@ const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true 
 /** What follows from the role or tells about the business is nobody's to change. */
 const computed = [
   'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'jobsPrices', 'createdOn',
-  'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessAddressLine1', 'businessCity',
+  'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessLogoId', 'businessAddressLine1',
+  'businessCity',
 ]
 const chosen = Object.keys(userProfile.entries).filter((field) => !computed.includes(field))
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']
@@ -42,7 +43,8 @@ export function profiles(house: House) {
     return {
       ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...profileOf(db, { workspace, user }),
       userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
-      businessName: business?.name, businessAddressLine1: business?.addressLine1, businessCity: business?.city,
+      businessName: business?.name, businessLogoId: business?.logoId,
+      businessAddressLine1: business?.addressLine1, businessCity: business?.city,
     }
   })
 
