@@ -68,7 +68,7 @@ function taskActions(kind: TaskKind) {
 
   /** Hands the work out. Answers whether the screen may go on: a refused change keeps it. */
   async function makeReady() {
-    const isAsked = base.loaded && is(Draft) && (!isJob || hasRight(getUserProfile().jobs))
+    const isAsked = base.loaded && is(Draft) && hasRight(getUserProfile().jobs)
     return !isAsked || moveTo(ready)
   }
 
@@ -81,7 +81,7 @@ function taskActions(kind: TaskKind) {
     title,
     back: () => { base.back() },
     async beforeLeave() {
-      const isLeftBehind = isShown() && isTeam() && is(Draft) && !project().parentProjectId && (!isJob || hasRight(getUserProfile().jobs))
+      const isLeftBehind = isShown() && isTeam() && is(Draft) && !project().parentProjectId && hasRight(getUserProfile().jobs)
       if (leaves || !isLeftBehind) return true
       // Putting the question away leaves the draft as it is.
       const finalizes = await confirm({

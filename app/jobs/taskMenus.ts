@@ -60,7 +60,7 @@ export function taskMenus(screen: TaskActions & TaskSchedule) {
     action(res('QV.DOWNLOADPDF'), pdf),
     action(res('QV.SEND'), email, canSend),
     action(res('JOB.FINALIZE'), async () => { if (await moveTo(ready)) await back() },
-      () => canMoveOn() && is(Draft) && (!isJob || hasRight(getUserProfile().jobs))),
+      () => canMoveOn() && is(Draft) && hasRight(getUserProfile().jobs)),
     action(res('STATUS.11'), () => base.updateStatus(InProgress), () => canWork() && !is(Draft, InProgress, Done, Invoiced)),
     action(res('STATUS.12'), () => base.updateStatus(Done), () => canWork() && is(InProgress)),
   ].map((item) => ({ section: 'client' as const, ...item }))
