@@ -29,6 +29,17 @@ test('dialogs work without a mouse', async () => {
     await page.keyboard.press('Escape')
     await expect.poll(() => focused.innerText()).toBe(next)
   }
+
+  // In Safari a press leaves the focus nowhere: it doesn't go to where an earlier dialog was opened.
+  await page.getByRole('button', { name: 'askDialog', exact: true }).evaluate((button: HTMLElement) => {
+    (document.activeElement as HTMLElement).blur()
+    button.click()
+  })
+  await dialog.waitFor()
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+  await page.evaluate(() => new Promise((done) => { setTimeout(done) }))
+  expect(await focused.count()).toBe(0)
 })
 
 test('a key that is held starts nothing twice', async () => {

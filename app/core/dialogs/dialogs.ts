@@ -74,7 +74,10 @@ export function returnFocus() {
   onUnmounted(() => {
     goOn([before])
     // Later: what was just put in its place comes first.
-    setTimeout(() => goOn([...around, ...below]))
+    setTimeout(() => {
+      goOn([...around, ...below])
+      if (!document.querySelector('[role=dialog]')) below = []
+    })
   })
 }
 
