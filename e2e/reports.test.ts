@@ -31,13 +31,20 @@ test('a report adds up its period, opens what stands behind a line, and goes to 
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
 })
 
-test('paper gets all lines of a long report, not those in sight', async () => {
+test('a long report shows its texts whole, and paper gets all its lines, not those in sight', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)
-  const date = new Date().toISOString()
-  await Promise.all(Array.from({ length: 300 }, (_, line) => ask('POST', 'expense', { name: `Boards ${line}`, value: 1, date, validated: true })))
+  // The first lines have the longer name, which is the narrower one.
+  const [first, other] = [await ask('POST', 'client', { name: 'Willi Little-Illis fils' }), await ask('POST', 'client', { name: 'MARGO MCMAHON WOMM' })]
+  const year = new Date().getFullYear()
+  await Promise.all(Array.from({ length: 300 }, (_, line) => ask('POST', 'expense', {
+    name: `Boards ${line}`, value: 1, validated: true, ...line < 9 ? { clientId: first.id, date: `${year}-02-01` } : { clientId: other.id, date: `${year}-03-01` },
+  })))
   const page = await openIn(await member(undefined, { email }), '/reports/expense')
   await page.getByRole('row', { name: 'Total' }).getByText('$300.00').waitFor()
+  const name = page.getByRole('cell', { name: 'MARGO MCMAHON WOMM' })
+  await name.nth(5).waitFor()
+  expect(await name.evaluateAll((cells) => cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
   // Some browsers print what stands there when the event ends.
   expect(await page.evaluate(() => {
     dispatchEvent(new Event('beforeprint'))
