@@ -5,7 +5,7 @@ import { member, openIn, phone } from './browser'
 const wall = 'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAPklEQVRIie3VQQ0AMAwCwPl3gAUsYG4ytscl/TdpKHfSPZljcZ06wjXvVAUSlTlIFIvDYrEYLA6LxWK+YvECeHZXKC8XAJUAAAAASUVORK5CYII='
 const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(wall, 'base64') })
 
-test('photos of an estimate are drawn on with a finger, and seen so again', async () => {
+test('photos of an estimate are drawn on with keys and a finger, and seen so again', async () => {
   const page = await openIn(await member(phone), '/estimate')
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
   await press('Add images')
@@ -27,6 +27,7 @@ test('photos of an estimate are drawn on with a finger, and seen so again', asyn
   }
 
   await press('Red pen')
+  await board.press('ArrowRight')
   await draw([0.4, 0.4], [0.6, 0.4], [0.6, 0.6], [0.4, 0.6], [0.4, 0.4])
   await press('Straight line')
   await draw([0.1, 0.1], [0.2, 0.3], [0.4, 0.4])
@@ -40,7 +41,7 @@ test('photos of an estimate are drawn on with a finger, and seen so again', asyn
   const stored = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/scrub'))
   await page.getByRole('dialog', { name: 'Drawing' }).getByRole('button', { name: 'Back' }).tap()
   const { objects } = (await stored).postDataJSON()
-  expect(objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)).toEqual([10, 4, 'dry'])
+  expect(objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)).toEqual([4, 10, 4, 'dry'])
 
   await page.reload()
   const drawn = page.locator('.document .qv-attachment canvas')
