@@ -38,10 +38,16 @@ test('photos of an estimate are drawn on with keys and a finger, and seen so aga
   await page.getByRole('textbox').fill('dry')
   await press('OK')
 
-  const stored = page.waitForRequest((request) => request.method() === 'POST' && request.url().includes('/scrub'))
-  await page.getByRole('dialog', { name: 'Drawing' }).getByRole('button', { name: 'Back' }).tap()
-  const { objects } = (await stored).postDataJSON()
-  expect(objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)).toEqual([4, 10, 4, 'dry'])
+  async function strokesStoredBy(leave: () => Promise<void>) {
+    const stored = page.waitForRequest((request) => request.method() !== 'GET' && request.url().includes('/scrub'))
+    await leave()
+    const { objects } = (await stored).postDataJSON()
+    return objects.map(({ text, points }: { text?: string, points: number[] }) => text ?? points.length)
+  }
+  expect(await strokesStoredBy(() => page.getByRole('dialog', { name: 'Drawing' }).getByRole('button', { name: 'Back' }).tap())).toEqual([4, 10, 4, 'dry'])
+  await pictures.nth(2).tap()
+  await board.press('ArrowUp')
+  expect(await strokesStoredBy(() => board.press('Escape'))).toEqual([4, 10, 4, 'dry', 4])
 
   await page.reload()
   const drawn = page.locator('.document .qv-attachment canvas')
