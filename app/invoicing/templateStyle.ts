@@ -10,10 +10,7 @@ export function templateStyle() {
   const element = document.createElement('style')
   element.dataset.name = 'template-style'
   const ask = newestOnly()
-  onScopeDispose(() => {
-    ask()
-    element.remove()
-  })
+  onScopeDispose(() => element.remove())
 
   async function applyTemplateStyle({ template }: Project) {
     const isNewest = ask()
