@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
-import { clockDate, computeDueDate } from '../../model/dates/dates'
+import { clockDate, computeDueDateFromDate } from '../../model/dates/dates'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
@@ -190,7 +190,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
     dueDate() {
       const { project, invoice } = records
-      return project && computeDueDate({ issueDate: clockDate(project.issueDate ?? new Date(), project.timeZone) }, invoice, new Date())
+      return project && invoice && computeDueDateFromDate(clockDate(project.issueDate ?? new Date(), project.timeZone), invoice.dueDays)
     },
   }
 }
