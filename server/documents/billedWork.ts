@@ -154,13 +154,19 @@ export function takeOff(db: Database, invoice: number, job: number) {
   return gone
 }
 
-/** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
-export function billsOf(db: Database, job: number): { own?: number, estimates: { id: number, invoice?: number }[] } {
-  const estimates = found(db, job, sql`${isEstimate} and id in (${sourcesOf(job, EstimateSource)} union ${madeOf(job, JobSource)})`)
+/** The newest invoice that names a job, else the one of the job that this is a part of. */
+function ownBillOf(db: Database, job: number): number | undefined {
+  const own = found(db, job, sql`${isInvoice} and id in (${madeOf(job, JobSource)} union ${sourcesOf(job, InvoiceSource)})`).at(-1)
+  if (own) return own
   const whole = wholeOf(db, job)
+  return whole && ownBillOf(db, whole)
+}
+
+/** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
+export function billsOf(db: Database, job: number) {
+  const estimates = found(db, job, sql`${isEstimate} and id in (${sourcesOf(job, EstimateSource)} union ${madeOf(job, JobSource)})`)
   return {
-    own: found(db, job, sql`${isInvoice} and id in (${madeOf(job, JobSource)} union ${sourcesOf(job, InvoiceSource)})`).at(-1)
-      ?? (whole && billsOf(db, whole).own),
+    own: ownBillOf(db, job),
     estimates: estimates.map((id) => {
       // The history of the estimate names what was made of the whole of it: this job, the invoice, or a job that the invoice holds.
       const wholes = sql`${sourcesOf(id, InvoiceCreated)} union ${sourcesOf(id, JobCreated)}`
