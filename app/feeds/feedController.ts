@@ -31,8 +31,8 @@ export function feedController() {
       try {
         const client = await clientService.getClient(clientId, shareId)
         const key = shareId ?? client.shareId
-        // Shown together: the business stands above the client.
-        const business = key ? await showroomService.getShowroom(client.businessId as number, key) : undefined
+        // Shown together: the business stands above the client. The feed is there without it, too.
+        const business = key ? await showroomService.getShowroom(client.businessId as number, key).catch(() => view.business) : undefined
         if (isNewest()) Object.assign(view, { client: { ...client }, business, failure: '' })
       } catch (failure) {
         if (!isNewest()) return
