@@ -131,12 +131,12 @@ export function incomeActions(house: House) {
     checkRefunds({ project, charged: isMoved ? 0 : old.charged }, charged)
     db.run(sql`update payment set project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
       description = ${description}, validated = ${validated}, account = ${account}, category = ${category}, client = ${client} where id = ${id}`)
-    if (old.project && old.project !== project) {
+    if (old.project && isMoved) {
       store.settle(old.project, true)
       noteEvent(db, old.project, DocumentEvent.PaymentDeleted, paymentText(old.type, old.charged))
     }
     if (!project) return
-    if (old.project !== project) return received(house, ask, row as DocumentPayment)
+    if (isMoved) return received(house, ask, row as DocumentPayment)
     if (old.charged === charged && old.type === type && old.paidOn === paidOn) return
     store.settle(project, true)
     noteEvent(db, project, DocumentEvent.PaymentChanged, paymentText(type, charged))
