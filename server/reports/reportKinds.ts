@@ -76,9 +76,9 @@ export function reportKindsOf(house: House) {
       const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
       const totalInvoiced = sum(invoicesOf(id), ({ afterTaxAmount }) => afterTaxAmount)
       const [totalPending, totalOverdue] = [asked(false), asked(true)]
-      const service = (all: ReportLine[]) => sum(all, ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
       const spent = (all: ReportLine[]) => sum(all, ({ amount }) => amount)
-      const [totalService, totalExpense] = [service(hoursOf(id)), spent(expensesOf(id))]
+      const totalService = sum(hoursOf(id), ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
+      const totalExpense = spent(expensesOf(id))
       return {
         id, clientId: id, clientName, totalInvoiced, totalPending, totalOverdue,
         totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue),
