@@ -121,9 +121,10 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     }
-    // The phone's app need not send this by itself.
+    // The phone's app need not send these by itself. Whoever touches the page again has printed.
     await nextTick()
     dispatchEvent(new Event('beforeprint'))
+    addEventListener('pointerdown', () => dispatchEvent(new Event('afterprint')), { once: true })
     // By then the overlay of the wait is removed, which would be printed too.
     setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
   })
