@@ -66,7 +66,11 @@ export function payments(house: House) {
 
   const oneByOne = turns()
   // Two tabs can't pay the same money, be it on an estimate and on its invoice: the second one is asked when the first is through.
-  const owedFor = ({ id, typeId }: StoredDocument) => (typeId === ProjectType.Invoice && estimatesOf(db, id).at(0)) || id
+  // An invoice may bill several estimates, so the first of all that hang together stands for them.
+  function owedFor({ id, typeId }: StoredDocument) {
+    const estimate = (typeId === ProjectType.Invoice && estimatesOf(db, id).at(0)) || id
+    return store.shareOut([estimate]).at(0)?.estimate ?? estimate
+  }
   route('POST payment/:id', 'anyone', (ask) => oneByOne(owedFor(documentOf(ask)), () => pay(ask)))
 
   async function pay(ask: Ask) {
