@@ -154,12 +154,15 @@ export function takeOff(db: Database, invoice: number, job: number) {
   return gone
 }
 
-/** The newest invoice that names a job, else the one of the job that this is a part of. */
-function ownBillOf(db: Database, job: number): number | undefined {
-  const own = found(db, job, sql`${isInvoice} and id in (${madeOf(job, JobSource)} union ${sourcesOf(job, InvoiceSource)})`).at(-1)
-  if (own) return own
-  const whole = wholeOf(db, job)
-  return whole && ownBillOf(db, whole)
+/** The newest invoice that names a job, else the one of the job that this is a part of, and so on. */
+function ownBillOf(db: Database, job: number) {
+  const works = new Set([job])
+  for (const work of works) {
+    const own = found(db, work, sql`${isInvoice} and id in (${madeOf(work, JobSource)} union ${sourcesOf(work, InvoiceSource)})`).at(-1)
+    if (own) return own
+    const whole = wholeOf(db, work)
+    if (whole) works.add(whole)
+  }
 }
 
 /** The newest invoices that hold the work of a job: its own, and those of its estimates, unless these bill other parts alone. */
