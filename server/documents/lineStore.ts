@@ -74,9 +74,9 @@ export function lineStore(db: Database) {
       return line
     },
 
-    /** Makes room for a line: the others from there on move up by 1. */
-    shift(project: number, position: number, except = 0) {
-      db.run(sql`update shoppingitem set position = position + 1 where project = ${project} and position >= ${position} and id <> ${except}`)
+    /** Makes room for lines: the others from there on move up. */
+    shift(project: number, position: number, { by = 1, except = 0 } = {}) {
+      db.run(sql`update shoppingitem set position = position + ${by} where project = ${project} and position >= ${position} and id <> ${except}`)
     },
 
     remove(project: number, id: number) {

@@ -92,7 +92,7 @@ export function lines(house: House) {
     if (!ask.query.modified) Object.assign(next, next.customQuantity !== old.customQuantity && typedOf(next))
     else Object.assign(next, isSameQuantity(next, old) ? { customQuantity: old.customQuantity } : piecesOf(next))
     if (old.custom === ShoppingItemOp.Auto && isChanged(old, next)) next.custom = ShoppingItemOp.Update
-    if (next.order !== old.order) lines.shift(project.id, next.order, old.id)
+    if (next.order !== old.order) lines.shift(project.id, next.order, { except: old.id })
     Object.assign(next, items.learn(ask, next, old))
     lines.put(project.id, next)
     lines.count(project.id, project)

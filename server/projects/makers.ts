@@ -103,7 +103,7 @@ export function makers(house: House) {
     const entries = billEntries(house, ask, id, wish)
     const isAnyWanted = [wanted, ...Object.values(chosenEntries(wish))].some((chosen) => chosen.length)
     if (isAnyWanted && !jobs.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
-    addLines(id, entries)
+    addBeside(id, entries)
     if (addToProjectId && entries.length) documents.put(id, { filledOn: new Date().toISOString() })
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
@@ -144,5 +144,18 @@ export function makers(house: House) {
     markInvoiced(house, wholeEstimatesOf(db, job.id))
     noteEvent(db, job.id, DocumentEvent.InvoiceCreated, id)
     if (job.status === ProjectStatus.Done) documents.put(job.id, { status: ProjectStatus.Invoiced })
+  }
+
+  /**
+   * Behind the lines outside every section, where there are some: so they are stored as they are shown. The order counts: the last line
+   * takes what rounding a markup leaves over.
+   */
+  function addBeside(id: number, added: ShoppingItem[]) {
+    const all = lines.of(id)
+    const section = all.findIndex(({ elementId }) => elementId)
+    if (section <= 0) return addLines(id, added)
+    const start = all[section].order!
+    lines.shift(id, start, { by: added.length })
+    for (const [index, line] of added.entries()) lines.add(id, line, start + index)
   }
 }
