@@ -150,9 +150,12 @@ export async function scrollReport(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/reports/detailed`, { guest, slower })
   await page.locator('.opens').first().hover()
   await page.evaluate(watchStops)
-  for (let step = 0; step < 60; step++) {
-    await page.mouse.wheel(0, 700)
-    await page.waitForTimeout(40)
+  // Fast, then slowly: each new row is drawn, too, and the pointer finds another one after each turn.
+  for (const [way, pause] of [[700, 40], [300, 150]]) {
+    for (let turn = 0; turn < 60; turn++) {
+      await page.mouse.wheel(0, way)
+      await page.waitForTimeout(pause)
+    }
   }
   const time = await page.evaluate(() => window.times.sort((one, other) => other - one)[5])
   await page.close()

@@ -12,6 +12,8 @@ interface Rows {
   first: number
   /** Of each row that has been drawn. */
   heights?: number[]
+  /** What the list may scroll in; else the window alone. */
+  box?: Readonly<Ref<HTMLElement | null>>
 }
 
 /**
@@ -19,7 +21,7 @@ interface Rows {
  * nothing waits for them: const near = nearSight(useTemplateRef('rows'), { count: () => lines.length, first: 25 })
  * The element `rows` has the drawn ones as its only children. Paper gets them all.
  */
-export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, first, heights = [] }: Rows) {
+export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, first, heights = [], box }: Rows) {
   const sum = (from: number, to: number) => heights.slice(from, to).reduce((total, height) => total + height, 0)
   const around = (from: number, to: number) => ({ from, to, above: sum(0, from), below: sum(to, count()) })
   const near = shallowRef(around(0, Math.min(first, count())))
@@ -31,12 +33,14 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
 
   function wanted(rows: number) {
     if (rows <= most) return [0, rows]
+    const { top: start = 0, bottom = innerHeight } = box?.value?.getBoundingClientRect() ?? {}
+    const [above, below] = [Math.max(start, 0) - margin, Math.min(bottom, innerHeight) + margin]
     let top = list.value!.firstElementChild!.getBoundingClientRect().top
     let { from } = near.value
-    while (from && top > -margin) top -= heights[--from]
-    while (from < rows - 1 && top + heights[from] < -margin) top += heights[from++]
+    while (from && top > above) top -= heights[--from]
+    while (from < rows - 1 && top + heights[from] < above) top += heights[from++]
     let to = from
-    while (to < rows && top <= innerHeight + margin) top += heights[to++]
+    while (to < rows && top <= below) top += heights[to++]
     return to > from ? [from, to] : [near.value.from, near.value.to]
   }
   /** What the rows between two places take; less than nothing for the way back. */
@@ -73,6 +77,8 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   /** After a frame, whose own work is then done: both at once would hold up whoever scrolls. */
   function ask() { frame ||= requestAnimationFrame((now) => { later = setTimeout(draw, 0, now) }) }
 
+  // New rows are laid out at once: by the next frame, which paints them, that would be too much in one go.
+  watch(near, () => list.value?.getBoundingClientRect(), { flush: 'post' })
   watch(count, (now) => {
     heights.length = Math.min(heights.length, now)
     const { from, to } = near.value
