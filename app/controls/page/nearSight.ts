@@ -5,6 +5,8 @@ import { usePrinting } from '../../core/paper'
 const most = 250
 /** Rows are drawn when they come so near, in pixels. */
 const margin = 300
+/** So long may new rows of a frame take, in milliseconds. */
+const turn = 12
 
 interface Rows {
   count: () => number
@@ -28,8 +30,10 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   const isPrinting = usePrinting()
   let frame = 0
   let later: ReturnType<typeof setTimeout>
-  let step = 0
-  let lastStep = 0
+  /** So many rows come in a frame: as many as this computer draws in a turn. */
+  let step = 2
+  let fresh = 0
+  let began = 0
 
   function wanted(rows: number) {
     if (rows <= most) return [0, rows]
@@ -46,7 +50,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   /** What the rows between two places take; less than nothing for the way back. */
   const between = (from: number, to: number) => (from < to ? sum(from, to) : -sum(to, from))
 
-  function draw(now: number) {
+  function draw() {
     frame = 0
     if (isPrinting()) return
     let { from, to } = near.value
@@ -64,21 +68,25 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     from = Math.max(from, start)
     to = Math.min(to, end)
     const missing = end - to + from - start
-    // As long as frames come in time, each draws some more rows than the last.
-    step = now - lastStep < 24 ? Math.min(step + 2, 6) : 2
-    lastStep = missing ? now : 0
-    const after = Math.min(step, end - to)
+    if (!missing && from === near.value.from && to === near.value.to) return
+    began = performance.now()
+    fresh = Math.min(step, missing)
+    const after = Math.min(fresh, end - to)
     to += after
-    from -= Math.min(step - after, from - start)
+    from -= fresh - after
     const { above, below } = near.value
     near.value = { from, to, above: above + between(near.value.from, from), below: below + between(to, near.value.to) }
     if (missing > step) ask()
   }
   /** After a frame, whose own work is then done: both at once would hold up whoever scrolls. */
-  function ask() { frame ||= requestAnimationFrame((now) => { later = setTimeout(draw, 0, now) }) }
+  function ask() { frame ||= requestAnimationFrame(() => { later = setTimeout(draw) }) }
 
   // New rows are laid out at once: by the next frame, which paints them, that would be too much in one go.
-  watch(near, () => list.value?.getBoundingClientRect(), { flush: 'post' })
+  watch(near, () => {
+    list.value?.getBoundingClientRect()
+    if (fresh) step = Math.max(1, Math.min(step + 2, Math.round(fresh * turn / (performance.now() - began))))
+    fresh = 0
+  }, { flush: 'post' })
   watch(count, (now) => {
     heights.length = Math.min(heights.length, now)
     const { from, to } = near.value
