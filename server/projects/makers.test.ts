@@ -132,7 +132,7 @@ test('the invoice of one job keeps its sections, and its hours stand outside the
 })
 
 test('a project is made of the lines of an estimate, an estimate of the jobs of a project', async () => {
-  const { post, get } = await project()
+  const { ann, post, get } = await project()
   const estimate = await post('project', { typeId: ProjectType.Estimate, name: '7', items: lines })
   const made = await post(`projectfactory?typeId=3&sourceId=${estimate.id}`, { selectedItemIds: [estimate.items[1].id] })
   expect(made).toMatchObject({ typeId: ProjectType.Project, name: '7' })
@@ -148,8 +148,15 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   await post('share', { action: 1, id: invoice })
   expect(await get(`projectreport/${made.id}`)).toMatchObject({ totalInvoiced: 0, totalOperations: 50 })
 
-  const { projectId } = await post('estimatemaker', { parentProjectId: made.id, selectedProjectIds: [all.items[0].id] })
+  const [{ id: job }] = all.items
+  const { projectId } = await post('estimatemaker', { parentProjectId: made.id, selectedProjectIds: [job] })
   expect(await get(`shoppingitem?projectId=${projectId}`)).toMatchObject({ items: [{ name: 'Labour', customPrice: 444 }], estimatedCost: 444 })
+
+  // A job that was marked as invoiced stays so when its section leaves an estimate.
+  await ann.ask(`PUT project/${job}?modified=status`, { status: ProjectStatus.Invoiced })
+  const { projectId: second } = await post('estimatemaker', { selectedProjectIds: [job], includeItems: true })
+  await ann.ask(`DELETE shoppingitem?projectId=${second}`, (await get(`shoppingitem?projectId=${second}`)).items[0])
+  expect((await get(`project/${job}`)).status).toBe(ProjectStatus.Invoiced)
 
   // The document that asks for a project goes into it.
   const above = await post(`projectfactory?typeId=3&sourceId=${estimate.id}`, { sourceAsChild: true })

@@ -60,7 +60,7 @@ export function makers(house: House) {
 
   /** A section for each job, with its name and its lines. The job that `asks` for the document needs none. */
   function addJobs(id: number, jobs: StoredDocument[], { isWhole = false, asks }: { isWhole?: boolean, asks?: StoredDocument }) {
-    const { tax } = documents.get(id)!
+    const { tax, typeId } = documents.get(id)!
     const parts = jobs.map((job) => {
       const agreed = agreedLines(job, linesOf(job), tax, isWhole)
       return { job, agreed, hasSection: agreed.length > 0 && job !== asks }
@@ -68,7 +68,8 @@ export function makers(house: House) {
     const sections = addSections(house, id, parts.filter(({ hasSection }) => hasSection).map(({ job }) => job.name ?? ''))
     for (const { job, agreed, hasSection } of parts) {
       const section = hasSection && sections.shift()
-      const entries = job === asks ? undefined : [`project ${job.id}`]
+      // An estimate bills nothing.
+      const entries = job === asks || typeId !== ProjectType.Invoice ? undefined : [`project ${job.id}`]
       if (section) addLines(id, [{ ...headingOf(section), entries }, ...agreed.map((line) => ({ ...line, ...placeIn(section) }))])
       else addLines(id, agreed.length ? agreed : [{ ...jobLine(job), entries }])
     }
