@@ -93,12 +93,15 @@ test('a request that was only half sent does not keep the server from ending', a
   await ended
 })
 
-test('who waits behind a long request while the server ends is still answered', async () => {
+test('a long request and who waits behind it are still answered while the server ends', async () => {
   let begin = () => {}
   const begun = new Promise<void>((resolve) => { begin = resolve })
-  const slow: Room = ({ route }) => route('GET slow', 'public', () => {
+  const slow: Room = ({ route, closing }) => route('GET slow', 'public', () => {
     begin()
-    return new Promise((end) => setTimeout(end, 100))
+    return new Promise((end, fail) => {
+      setTimeout(end, 100)
+      closing.push(fail)
+    })
   })
   const { url, close } = await createServer({ data: emptyFolder(), port: 0, rooms: [slow] })
   const agent = new Agent({ keepAlive: true, maxSockets: 1 })

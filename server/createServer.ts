@@ -150,8 +150,8 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
   callerTables(db)
   tokenTable(db)
   const frame: Frame = {
-    route: routes(app, db, options.freeTime), db, tables: [], takenOver: [], addressShown: [], closing: [], attention: [], links: [],
-    shareActions: new Map(), kinds: new Map(), mails: attempts(60),
+    route: routes(app, db, options.freeTime), db, tables: [], takenOver: [], addressShown: [], closing: [], closingFirst: [],
+    attention: [], links: [], shareActions: new Map(), kinds: new Map(), mails: attempts(60),
     settings: { ...defaults, ...options },
   }
   const clients = clientStore(frame)
@@ -182,9 +182,9 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
     async close() {
       // Running requests get their answers, but nobody waits for one that was only half sent.
       const patience = setTimeout(() => app.server.closeAllConnections(), 3000)
-      // No page opens any more that could be printed.
-      await Promise.all([app.close(), endRooms()])
+      await Promise.all([app.close(), ...house.closingFirst.map((end) => end())])
       clearTimeout(patience)
+      await endRooms()
       db.close()
     },
   }

@@ -61,8 +61,10 @@ export interface Frame {
   links: Link[]
   /** The mails that went to clients within the hour. */
   mails: Attempts
-  /** What ends with the server. */
+  /** What ends with the server, after the last request has its answer. */
   closing: (() => unknown)[]
+  /** What ends before, as it would hold requests up. */
+  closingFirst: (() => unknown)[]
   /** What POST "share" does, by its action. */
   shareActions: Map<ShareAction, (ask: Ask) => unknown>
   settings: Options & typeof defaults

@@ -16,9 +16,10 @@ import { timeZoneOf, userInfo } from '../auth/user'
 
 /** Documents on paper: the page that their client sees, printed by a browser of this machine. */
 export function pdf(house: House) {
-  const { route, db, documents, closing } = house
+  const { route, db, documents, closingFirst } = house
   const sheets = printer(db)
-  closing.push(sheets.close)
+  // No page opens any more that could be printed.
+  closingFirst.push(sheets.close)
 
   for (const output of ['preview', 'print'] as const) {
     route(`GET export/${output}/:file`, 'anyone', async (ask, reply) => {
