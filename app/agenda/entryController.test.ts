@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { CalendarEntry } from '../calendar/calendarView'
+import { timesheetService } from '../calendar/timesheetService'
 import { endPopup, popup } from '../core/dialogs/messages'
 import { askWhatToDelete } from './appointments'
 import { entryController } from './entryController'
@@ -9,7 +10,10 @@ import { endOf, setDuration, setEnd, setPause } from './entryTimes'
 
 const at = (time: string) => new Date(`2026-10-15T${time}`)
 const clock = (date: Date) => date.toTimeString().slice(0, 5)
-beforeEach(() => { vi.useFakeTimers({ now: at('10:41:20') }) })
+beforeEach(() => {
+  vi.useFakeTimers({ now: at('10:41:20') })
+  vi.spyOn(timesheetService, 'getWorkLog').mockResolvedValue([])
+})
 afterEach(() => { vi.useRealTimers() })
 
 const scope = effectScope()
@@ -31,6 +35,19 @@ test.each([
   await view.act()
   expect(save.mock.calls[0][0]).toMatchObject(stored)
   expect(close).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['paused', { lastPauseDate: at('09:00:00').toISOString() }, { durationSec: 3600 }],
+  ['paused for a while', { pauseDurationSec: 1800 }, { durationSec: 131 * 60, pauseDurationSec: 1800 }],
+  ['stopped', { durationSec: 1200 }, { durationSec: 1200 }],
+])('a timer that another device has %s since is clocked out from there', async (_, there, stored) => {
+  const log = { id: 1, startDate: at('08:00:00').toISOString() }
+  const { view, save } = popupOf(log)
+  vi.mocked(timesheetService.getWorkLog).mockResolvedValue([{ ...log, ...there }])
+  view.entry.comment = 'North side'
+  await view.act()
+  expect(save.mock.calls[0][0]).toMatchObject({ ...stored, comment: 'North side' })
 })
 
 test('work, pause and end stay consistent however they are corrected', () => {

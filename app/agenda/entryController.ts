@@ -7,12 +7,12 @@ import { hasEnd, isPaused } from '../../model/timesheet'
 import type { CalendarEntry } from '../calendar/calendarView'
 import type { EntryOptions } from '../calendar/calendarEvents'
 import { useNow } from '../calendar/now'
-import { newWorkLog } from '../calendar/workLogEdition'
+import { newWorkLog, stepOn } from '../calendar/workLogEdition'
 import { pause, resume } from '../calendar/workTime'
 import { clientService } from '../client/clientService'
 import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { authPersistence } from '../core/device/authPersistence'
-import { showError } from '../core/dialogs/errors'
+import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener } from '../core/events'
 import { res } from '../core/texts/texts'
@@ -74,18 +74,18 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   })
 
   /** Answers what is stored, or nothing when it was refused: then all that was typed stays. */
-  async function store(silent = !!options.readOnlyClient, change?: (sent: CalendarEntry) => void) {
+  async function store(silent = !!options.readOnlyClient, step?: (timer: CalendarEntry) => void) {
     const sent = deepClone(entry)
-    change?.(sent)
     try {
+      if (step) await underWait(() => stepOn(sent, JSON.parse(before.value), step)).catch(handleError)
       const saved = await save(sent, silent) as CalendarEntry | undefined
       return { ...sent, ...saved?.id && { id: saved.id } }
     } catch {
       return undefined // It has been shown.
     }
   }
-  async function storeAndClose(...change: Parameters<typeof store>) {
-    const stored = isReadOnly ? entry : await store(...change)
+  async function storeAndClose(...how: Parameters<typeof store>) {
+    const stored = isReadOnly ? entry : await store(...how)
     if (stored) close()
     return stored
   }

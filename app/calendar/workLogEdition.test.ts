@@ -4,7 +4,7 @@ import { on } from '../core/events'
 import { useAttention } from '../focus/attention'
 import { focusService } from '../focus/focusService'
 import { timesheetService } from './timesheetService'
-import { workLogEditionOnId } from './workLogEdition'
+import { editWorkLog, workLogEditionOnId } from './workLogEdition'
 
 test('the timer that the attention list names is clocked out, and the list is read again once', async () => {
   authPersistence.setUserName('ann')
@@ -19,4 +19,14 @@ test('the timer that the attention list names is clocked out, and the list is re
   await clockOut()
   expect(update.mock.lastCall![0]).toMatchObject({ id: 3, durationSec: 3600 })
   expect(getFocus).toHaveBeenCalledOnce()
+})
+
+test('a pause that begins on a stale page neither opens hours that were clocked out nor moves an earlier pause', async () => {
+  const log = { id: 4, startDate: '2026-10-15T08:00:00Z' }
+  const update = vi.spyOn(timesheetService, 'updateWorkLog').mockImplementation(async (sent) => sent)
+  for (const there of [{ durationSec: 3600 }, { lastPauseDate: '2026-10-15T09:00:00Z' }]) {
+    vi.spyOn(timesheetService, 'getWorkLog').mockResolvedValue([{ ...log, ...there }])
+    await editWorkLog(log, { pauseResume: true })
+    expect(update.mock.lastCall![0]).toMatchObject(there)
+  }
 })

@@ -1,5 +1,5 @@
 import { areSameDatesOnly } from '../../model/dates/dates'
-import { deepClone } from '../../model/objects'
+import { changedFields, deepClone } from '../../model/objects'
 import { isPaused, type WorkLog } from '../../model/timesheet'
 import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
@@ -49,14 +49,25 @@ function workLogEdition(log: WorkLog, options?: Options) {
   })
 }
 
+const timerFields = ['startDate', 'durationSec', 'pauseDurationSec', 'lastPauseDate'] as const
+
+/** Takes the next step of a timer from where it stands now: another device may have paused or stopped it. What was edited here stays. */
+export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step: (log: T) => void) {
+  const [stored] = await timesheetService.getWorkLog({ workLogId: log.id! })
+  const edited = changedFields(known, log)
+  for (const field of timerFields) if (stored && !edited.includes(field)) log[field] = stored[field] as never
+  step(log)
+}
+
 /** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
 export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, options?: Options) {
   if (!pauseResume) return workLogEdition(item, options)
   const log = deepClone(item)
-  if (isPaused(log)) resume(log)
-  else pause(log)
   try {
-    await underWait(() => timesheetService.updateWorkLog(log, item))
+    await underWait(async () => {
+      await stepOn(log, item, isPaused(item) ? resume : pause)
+      await timesheetService.updateWorkLog(log, item)
+    })
   } catch (failure) {
     return showError(failure)
   }

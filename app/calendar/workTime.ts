@@ -21,7 +21,7 @@ export const pausedSec = (log: WorkLog, now: Date) => (log.pauseDurationSec ?? 0
 
 /** The record changes alone: the caller stores it. */
 export function pause(log: WorkLog, now = new Date()) {
-  log.lastPauseDate = now.toISOString()
+  log.lastPauseDate ??= now.toISOString()
 }
 export function resume(log: WorkLog, now = new Date()) {
   log.pauseDurationSec = Math.round(pausedSec(log, now))

@@ -57,3 +57,13 @@ test('an answer for somebody who has left is dropped', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect([shown(), useAttention().hasChatMessages]).toEqual(['welcome', false])
 })
+
+test('hours are read again when another device has clocked in or out', async () => {
+  enter('ann', 5)
+  await vi.advanceTimersByTimeAsync(0)
+  const changed = vi.fn()
+  on('timesheet/changed', changed)
+  getFocus.mockResolvedValue(entries('worklog-in-progress').map((entry) => ({ ...entry, id: 3 })))
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect(changed).toHaveBeenCalledOnce()
+})
