@@ -33,6 +33,14 @@ test('a failed save keeps its changes for the next one, which waits for it', asy
   expect([update.mock.lastCall![0].title, saved.isChanged()]).toEqual(['Garage', false])
 })
 
+test('a field that was emptied is saved', async () => {
+  const saved = savedRecord<Note>({ update: async () => ({ id: 1 }) })
+  saved.take({ id: 1, title: 'Roof' })
+  saved.record.value!.title = undefined
+  await saved.save()
+  expect(saved.isChanged()).toBe(false)
+})
+
 test('parts of a field can be saved by themselves', async () => {
   const update = vi.fn(async () => undefined)
   const saved = savedRecord<{ id: number, design: Record<number, string> }>({

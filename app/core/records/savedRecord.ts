@@ -26,7 +26,8 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const stored = shallowRef<Partial<T>>({})
   let last: Promise<unknown> = Promise.resolve()
 
-  const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...deepClone(fields) } }
+  /** A field without a value counts, too: a copy alone would leave it out. */
+  const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
   const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
   /** Where nothing has to redraw by it, the plain record is compared several times faster. */
