@@ -5,6 +5,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { createOnce } from '../core/records/createOnce'
 import { http } from '../core/http/http'
 import { nativeBridge } from '../core/device/nativeBridge'
+import { timeZone } from '../core/device/timeZone'
 import { pageState } from '../core/pageState'
 import { isSignedIn } from '../core/user/signedIn'
 import { res } from '../core/texts/texts'
@@ -18,8 +19,6 @@ export interface Provider { Name: string }
 
 /** The account that is being created: whoever got no answer goes on with the next try, until they are signed in. */
 const creation = pageState(() => ({ once: createOnce() }))
-
-const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
 /** Signs in and out, and creates and changes accounts. */
 export const authService = {

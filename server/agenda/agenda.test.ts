@@ -50,6 +50,16 @@ test('a series keeps its clock time when clocks change, and only another repetit
   expect([endless.status, (await starts()).length]).toEqual([400, 4])
 })
 
+test('the calendar of a guest goes by the clock of their device', async () => {
+  const { ask } = await testHouse()
+  const guest = { 'guest-auth': 'g'.repeat(43), 'time-zone': 'America/Chicago' }
+  await ask('POST agenda', {
+    startDate: '2026-03-03T15:00:00Z', durationSec: 3600, frequency: RepeatFrequency.Weekly, repeatUntil: '2026-03-10T14:00:00Z',
+  }, guest)
+  const { data: { items } } = await ask('GET agenda?noUsers=true', undefined, guest)
+  expect(items.map(({ startDate }: { startDate: string }) => startDate.slice(5, 16))).toEqual(['03-03T15:00', '03-10T14:00'])
+})
+
 test('a range holds whatever overlaps it; a job and its appointment name each other until one of them goes', async () => {
   const { owner, plan, items, client } = await contractor()
   const night = await plan({ startDate: '2026-03-04T04:00:00Z', durationSec: 4 * 3600 })

@@ -35,11 +35,11 @@ export function callerTables(db: Database) {
 const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
 
 /** A new user in a new workspace. */
-export function addUser(db: Database, guest: string | null = null) {
+export function addUser(db: Database, guest: string | null = null, settings: object = {}) {
   return db.transaction(() => {
     const workspace = addWorkspace(db)
     const user = db.get<{ id: number }>(
-      sql`insert into user (workspace, guest, createdOn) values (${workspace}, ${guest}, ${new Date()}) returning id`)!.id
+      sql`insert into user (workspace, guest, settings, createdOn) values (${workspace}, ${guest}, ${settings}, ${new Date()}) returning id`)!.id
     addOwner(db, workspace, user)
     return user
   })
@@ -96,7 +96,8 @@ export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: (
   const id = guestId(headers)
   if (!id || !welcome) return undefined
   welcome()
-  return load(db, addUser(db, hashOf(id)))
+  // Appointments, opening hours and reports go by the clocks of guests, too.
+  return load(db, addUser(db, hashOf(id), { timeZone: headers['time-zone'] }))
 }
 
 function load(db: Database, user: number, business?: number): Caller {

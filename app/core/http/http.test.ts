@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../device/authPersistence'
+import { timeZone } from '../device/timeZone'
 import { on } from '../events'
 import { http, type Answer, type Request } from './http'
 import { freshPage } from '../pageState'
@@ -52,7 +53,7 @@ test('a request carries address, identity, language and body', async () => {
   await http.post('Token', new URLSearchParams({ username: 'Zoé & co' }))
 
   expect(paths()).toEqual(['api/client/7?silent=false&from=1970-01-01T00%3A00%3A00.000Z', 'api/client/7', 'Token'])
-  expect(sent[0].headers).toEqual({ 'Guest-Auth': 'g1', 'Accept-Language': 'fr', 'ClientAppVersion': '1.702' })
+  expect(sent[0].headers).toEqual({ 'Guest-Auth': 'g1', 'Time-Zone': timeZone(), 'Accept-Language': 'fr', 'ClientAppVersion': '1.702' })
   expect(sent[1]).toMatchObject({ headers: { 'Authorization': 'Bearer t1', 'Content-Type': 'application/json' }, body: '{"reason":"gone"}' })
   expect(sent[1].headers).not.toHaveProperty('Guest-Auth')
   expect(String(sent[2].body)).toBe('username=Zo%C3%A9+%26+co')

@@ -1,6 +1,7 @@
 import { version } from '../../../model/version'
 import type { Answer, Request } from './answer'
 import { authPersistence } from '../device/authPersistence'
+import { timeZone } from '../device/timeZone'
 import { pageBusiness } from './pageBusiness'
 import { serverUrls } from './serverUrls'
 import { transfer } from './transfer'
@@ -46,7 +47,7 @@ function contentOf({ body, headers }: Request) {
   const business = pageBusiness()
   return {
     headers: {
-      ...token ? { Authorization: `Bearer ${token}`, ...business && { Business: String(business) } } : guest ? { 'Guest-Auth': guest } : {},
+      ...token ? { Authorization: `Bearer ${token}`, ...business && { Business: String(business) } } : guest ? { 'Guest-Auth': guest, 'Time-Zone': timeZone() } : {},
       ...asIs ? {} : { 'Content-Type': 'application/json' },
       ...language.value && { 'Accept-Language': language.value },
       'ClientAppVersion': version,

@@ -1,0 +1,2 @@
+/** Whose clocks this device shows: America/Chicago */
+export const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
