@@ -109,8 +109,8 @@ export function incomeActions(house: House) {
       account: or(change.accountId, old.account), category: or(change.categoryId, old.category),
     }
     if (isOnline(old.type)) return { ...old, ...words }
-    const charged = amount == null ? old.charged : toCents(amount)
-    if (old.project && (!charged || charged < 0 !== old.charged < 0)) throw new Refusal(400, 'invalid', 'amount')
+    const charged = amount === undefined ? old.charged : toCents(amount)
+    if (old.project && (!charged || charged < 0 !== old.charged < 0)) throw new Refusal(400, 'paymentSign')
     // What a client has paid is not asked for again by one tap.
     const validated = old.project || change.validated === undefined ? !!old.validated : !!change.validated
     const projectId = or(change.projectId, old.project ?? old.named)

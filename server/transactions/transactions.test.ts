@@ -90,10 +90,12 @@ test('an income that names a document pays it once it has an amount, and follows
   // One tap would ask the client for the money again.
   await owner.ask(`PUT transaction/${income.id}`, { typeId: 0, validated: false })
   expect(await state(one)).toEqual(['Paid', 100])
+  expect((await save({ amount: null })).status).toBe(400)
   await save({ amount: 100, projectId: other })
   expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
   await save({ amount: 100, projectId: null })
   expect(await state(other)).toEqual(['Pending', 0])
+  expect((await save({ amount: null, projectId: null })).data.amount).toBeUndefined()
   // A document without a client leaves it to the income.
   const { id: clientId } = await make('client', { name: 'Ann' })
   expect((await save({ amount: 100, projectId: one, clientId })).data).toMatchObject({ projectId: one, clientId })
