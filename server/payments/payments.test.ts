@@ -48,7 +48,18 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
   // The card is charged while the second tab asks, too.
   const slow = () => client(`POST payment/${shareId}`, pay(100, 'stripe', { stripeCardToken: 'trial-slow' }))
   expect((await Promise.all([slow(), slow()])).map(({ status }) => status)).toEqual([200, 400])
-  await ask(`POST payment/${id}`, pay(-1000, 'cash'))
+  // Nor does PayPal take meanwhile what the card pays; what PayPal took counts, though the page is closed before it leads back.
+  await ask(`POST payment/${id}`, pay(-200, 'cash'))
+  const host = { host: 'bildora.example' }
+  const pages = []
+  for (const amount of [150, 50]) pages.push((await client(`POST payment/${shareId}`, pay(amount, 'paypal'), host)).data.redirectUrl)
+  const byCard = slow()
+  await new Promise((done) => setTimeout(done, 200))
+  expect((await client(`POST ${pages[0]}`, undefined, host)).headers.location).toMatch(`/invoice-preview/${shareId}`)
+  expect((await byCard).status).toBe(200)
+  await client(`POST ${pages[1]}`, undefined, host)
+  expect(await state()).toEqual([50, 950, ProjectStatus.Pending])
+  await ask(`POST payment/${id}`, pay(-950, 'cash'))
   expect(await state()).toEqual([1000, 0, ProjectStatus.Refunded])
 })
 

@@ -10,9 +10,11 @@ import { wayBack } from '../core/site'
 import { html, showPage } from '../core/smallPage'
 import { say } from '../core/texts'
 import { newCode } from './cardProvider'
+import { received } from './received'
 
 /** PayPal needs a contract, so a page of this server stands in for it. */
-export function paypalPage({ route, db, documents, payments: store }: House) {
+export function paypalPage(house: House) {
+  const { route, db, documents, payments: store } = house
   route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
     const payment = store.bySecret(params.secret)
     if (!payment) throw notFound()
@@ -24,21 +26,33 @@ export function paypalPage({ route, db, documents, payments: store }: House) {
 <button name="cancel" value="true">${say(language, 'cancel')}</button>
 </form>`)
   })
-  route('POST paypal/:secret', 'public', ({ params, query, body, request }, reply) => {
-    const payment = store.bySecret(params.secret)
+  route('POST paypal/:secret', 'public', (ask, reply) => {
+    const payment = store.bySecret(ask.params.secret)
+    const confirm = () => reply.redirect(answer(ask), 303)
+    return payment ? store.inTurn(documents.get(payment.project)!, async () => confirm) : confirm()
+  })
+
+  /** The money has moved: it counts from here on, also when nobody comes back to the document. */
+  function answer(ask: Ask) {
+    const { params: { secret }, query, body, request } = ask
+    const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
     // Meanwhile it may have been paid by card, or on a second such page.
-    const isTooMuch = payment && !payment.paid && payment.charged - payment.fee > store.balanceOf(documents.get(payment.project)!)
+    const isTooMuch = payment && !payment.approved && payment.charged - payment.fee > store.balanceOf(documents.get(payment.project)!)
     if (isCanceled || isTooMuch) {
-      db.run(sql`delete from payment where secret = ${params.secret} and code is null`)
-      return reply.redirect(documentPage(query.returnUrl, request), 303)
+      db.run(sql`delete from payment where secret = ${secret} and not approved`)
+      return documentPage(query.returnUrl, request)
     }
     if (!payment) throw notFound()
-    if (!payment.paid) db.run(sql`update payment set code = ${newCode()} where id = ${payment.id}`)
+    if (!payment.approved) {
+      db.run(sql`update payment set code = ${newCode()}, approved = 1, paidOn = ${new Date()} where id = ${payment.id}`)
+      received(house, ask, payment)
+    }
     const back = wayBack(query.returnUrl, request)
-    for (const [name, value] of Object.entries({ guid: params.secret, PayerID: 'trial', paymentId: String(payment.id) })) back.searchParams.set(name, value)
-    return reply.redirect(back.href, 303)
-  })
+    for (const [name, value] of Object.entries({ guid: secret, PayerID: 'trial', paymentId: String(payment.id) })) back.searchParams.set(name, value)
+    return back.href
+  }
+
   /** Who pays nothing goes back to what they were reading. */
   function documentPage(address: string | undefined, request: Ask['request']) {
     const back = wayBack(address, request)
