@@ -213,6 +213,8 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const bob = await person('bob@example.com')
   expect(await linesOf((await post('invoicemaker', { ...wish, includeExpenses: false, selectedWorkLogIds: [], includeMileages: false })).projectId)).toEqual([])
   expect((await bob.ask('POST invoicemaker', wish)).status).toBe(400)
+  // They go to invoices alone.
+  expect((await ann.ask('POST invoicemaker', { ...wish, addToProjectId: job })).status).toBe(404)
 
   const { projectId: invoice } = await post('invoicemaker', wish)
   expect(await linesOf(invoice)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])
