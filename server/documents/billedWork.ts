@@ -41,10 +41,11 @@ export const allInvoicesOf = (db: Database, estimate: number) =>
 export const billedIn = (invoice: Sql) => sql`select held.value from shoppingitem as line, json_each(line.data, '$.entries') as held
   where line.project = ${invoice} and line.data ->> 'entries' is not null`
 
-/** The other invoices that bill some of them, too. */
-const withEntriesOf = (db: Database, invoice: number, where: Sql) => db.all<{ id: number }>(sql`
+/** The other invoices that bill some of them, too; `since`: from then on. */
+const withEntriesOf = (db: Database, invoice: number, where: Sql, since = '') => db.all<{ id: number }>(sql`
   select id from project where workspace = (select workspace from project as own where own.id = ${invoice}) and ${where} and id <> ${invoice}
-    and exists (${billedIn(sql`project.id`)} and held.value in (${billedIn(sql`${invoice}`)})) order by id`).map(({ id }) => id)
+    and exists (${billedIn(sql`project.id`)} and ifnull(line.data ->> 'billedOn', project.data ->> 'createdOn') >= ${since}
+      and held.value in (${billedIn(sql`${invoice}`)})) order by id`).map(({ id }) => id)
 
 /** The deleted and canceled invoices over work that an invoice bills, too. Another part of the same estimate is other work. */
 export function formerInvoicesOf(db: Database, invoice: number) {
@@ -74,7 +75,6 @@ export const heldMore = (db: Database, former: number, invoice: number) => !!db.
 export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }: Project & { id: number }) {
   if (typeId !== ProjectType.Invoice) return
   const isLater = sql`id <> ${id} and data ->> 'createdOn' >= ${statusModifiedOn}`
-  const isFilledLater = sql`ifnull(data ->> 'filledOn', data ->> 'createdOn') >= ${statusModifiedOn}`
   const total = (invoices: number[]) => db.get<{ sum: number }>(sql`
     select total(estimatedCostWithTax) as sum from total where project in (select value from json_each(${invoices}))`)!.sum
   // Parts of an estimate stand beside each other, as long as they don't ask for more than the whole, but for some cents.
@@ -87,7 +87,7 @@ export function refuseBilledAnew(db: Database, { id, typeId, statusModifiedOn }:
   const overJobs = found(db, id, sql`${isInvoice} and id <> ${id} and id in (
     select project from event where eventType = ${JobSource} and value in (select value from json_each(${works})) and createdOn >= ${statusModifiedOn})`)
   const overParts = jobs.flatMap((job) => billOfParts(db, job, isLater) ?? [])
-  const [other] = [...overEstimates, ...overJobs, ...overParts, ...withEntriesOf(db, id, sql`${isInvoice} and ${isFilledLater}`)]
+  const [other] = [...overEstimates, ...overJobs, ...overParts, ...withEntriesOf(db, id, isInvoice, statusModifiedOn!)]
   if (!other) return
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }

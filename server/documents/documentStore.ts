@@ -35,8 +35,6 @@ const storedRecord = record({
   dueDays: optionalNumber, dueOn: text(10),
   /** The status that an invoice had before it was paid or refunded, and an estimate before it was invoiced. */
   formerStatus: oneOf(ProjectStatus),
-  /** When hours, expenses or mileages were last added to an invoice that was there already. */
-  filledOn: text(64),
 })
 /** The page that hears it shows an older state of the document. */
 const outdated = (key: 'documentSent' | 'documentReplaced') => new Refusal(400, key, undefined, { code: 'document_sent' })
@@ -61,7 +59,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     right: { column: 'typeId', sections: projectSections },
     columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'clientId', 'dueOn', 'name'], assigned: true,
     search: ['name', 'customType'], newestFirst: true,
-    computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn', 'formerStatus', 'filledOn'],
+    computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn', 'formerStatus'],
     shared: {
       sees: clientSees, changes: ['status'],
       // Everybody may fill in the template behind a public item.

@@ -119,7 +119,7 @@ function newLines({ documents }: House, ask: MemberAsk, typeId: ProjectType, sen
   // A request takes no quantities: whoever bids begins with one of each.
   const isBid = typeId === ProjectType.BidResponse
   // The hours, expenses and mileages that a line bills stay with the document that was copied.
-  return items?.map(({ entries, ...line }) => ({ ...line, ...isBid && { customQuantity: line.customQuantity ?? 1 } }))
+  return items?.map(({ entries, billedOn, ...line }) => ({ ...line, ...isBid && { customQuantity: line.customQuantity ?? 1 } }))
 }
 
 /** What follows for the business when a document of its own becomes another one. */

@@ -87,8 +87,9 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
   }))
+  const billedOn = new Date().toISOString()
   return [
     ...merged(hours, wish.singleEntryWorkLogsName), ...merged(expenses, wish.singleEntryExpensesName),
     ...merged(mileages, wish.singleEntryMileagesName),
-  ]
+  ].map((line) => ({ ...line, billedOn }))
 }

@@ -233,6 +233,13 @@ test('the money of a canceled invoice follows its work, in parts; the invoice go
   await post('invoicemaker', { addToProjectId: open, excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [hours] })
   expect((await set(all, ProjectStatus.Sent)).errorMsg).toMatch(/has billed/)
 
+  // Both may have billed them on purpose before: other hours that one of them takes since then don't matter.
+  const { data: { projectId: doubled } } = await ann.ask('POST invoicemaker', { includeWorkLogs: true, selectedWorkLogIds: [hours] })
+  const { id: others } = await post('worklog', { startDate: '2026-03-03T09:00:00Z', durationSec: 3600, serviceRate: 50 })
+  await set(doubled, ProjectStatus.Canceled)
+  await post('invoicemaker', { addToProjectId: open, includeWorkLogs: true, selectedWorkLogIds: [others] })
+  expect((await set(doubled, ProjectStatus.Sent)).errorMsg).toBeUndefined()
+
   // Of an estimate two halves stand beside each other, but not twice the whole.
   const { id, items } = await post('project', { typeId: ProjectType.Estimate, items: [line('Roof', 400), line('Gutter', 600)], tax: { details: [] } })
   const invoice = async (part: object[]): Promise<number> => (await post('project', { id, items: part, typeId: ProjectType.Invoice })).id

@@ -107,7 +107,6 @@ export function makers(house: House) {
     const isAnyWanted = [wanted, ...Object.values(chosenEntries(wish))].some((chosen) => chosen.length)
     if (isAnyWanted && !jobs.length && !entries.length) throw new Refusal(400, 'invoicedAlready')
     addBeside(id, entries)
-    if (open && entries.length) documents.put(id, { filledOn: new Date().toISOString() })
     lines.count(id, documents.get(id)!)
     payments.takeOver(id)
     return { projectId: id }
