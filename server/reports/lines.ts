@@ -66,7 +66,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
       const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
       return {
         id, user, status: statusOf(validated), categoryId: expenseCategoryId,
-        type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: beforeTaxes == null ? undefined : sign * beforeTaxes,
+        type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: sign * (beforeTaxes ?? value ?? 0),
         taxes: Object.fromEntries(taxes) as Record<string, number>, ...expense,
       }
     })),

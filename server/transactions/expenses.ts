@@ -1,5 +1,4 @@
 import type { Tax } from '../../model/documents/tax'
-import { expenseTaxes } from '../../model/transactions'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { freeWithInvoice } from '../documents/billedEntries'
@@ -18,12 +17,10 @@ export function expenses(house: House) {
   })
 
   route('POST expense', 'expenses', (ask) => {
-    const sent = ask.body as { value?: number, tax?: unknown }
+    const sent = ask.body as { tax?: unknown }
     const { tax } = db.get<{ tax: string | null }>(sql`select tax from workspace where id = ${ask.caller.workspace}`)!
     const details = (JSON.parse(tax ?? '{}') as Tax).details?.filter(({ enable }) => enable)
-    const taxes = ask.query.enableTaxes === 'true' && !sent.tax && details?.length ? { details } : undefined
-    const beforeTaxes = taxes && expenseTaxes(taxes).calcReverse(Number(sent.value) || 0)
-    return expenses.create(ask, { ...sent, ...taxes && { tax: taxes, beforeTaxes } })
+    return expenses.create(ask, { ...sent, ...ask.query.enableTaxes === 'true' && !sent.tax && details?.length && { tax: { details } } })
   })
   route('GET expense/:id', 'expenses', (ask) => {
     const expense = expenses.read(ask, ask.params.id)

@@ -1,9 +1,15 @@
-import { expenseRecord, transactionAccountRecord } from '../../model/transactions'
+import { expenseRecord, expenseTaxes, transactionAccountRecord, type Expense } from '../../model/transactions'
 import { sql } from '../core/database'
 import type { Frame } from '../core/frame'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { billedStates } from '../documents/billedEntries'
+
+/** The amount before taxes and each tax fit what was paid, also where a bank brought it, or two pages have changed a part each. */
+function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
+  const { calc, calcReverse } = expenseTaxes(tax)
+  return value == null || calc(beforeTaxes ?? 0) === value ? {} : { beforeTaxes: calcReverse(value) }
+}
 
 /** What businesses spend, and where their money lies. */
 export function moneyStore(frame: Frame) {
@@ -23,6 +29,7 @@ export function moneyStore(frame: Frame) {
     refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
+      ...split(next),
     }),
     remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
     answers(entries) {

@@ -44,6 +44,9 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   expect(tip.id).toBe(saw.id)
   await owner.ask(`PUT transaction/${saw.id}`, { typeId: 0, validated: false })
   expect([(await owner.ask(`GET expense/${saw.id}`)).data.validated, (await owner.ask(`GET income/${tip.id}`)).data.validated]).toEqual([true, false])
+  // Two pages that were open at once have changed a part each.
+  await owner.ask(`PUT expense/${saw.id}?modified=value|beforeTaxes`, { value: 229.95, beforeTaxes: 200 })
+  expect((await owner.ask(`PUT expense/${saw.id}?modified=tax|beforeTaxes`, { tax: null, beforeTaxes: 114.98 })).data).toMatchObject({ value: 229.95, beforeTaxes: 229.95 })
   expect((await owner.ask(`DELETE transactionaccounts/${bank.id}`)).status).toBe(400)
   await owner.ask(`DELETE expensecategories/${tools.id}`)
   expect(await rows('transactions', { categoryId: -1 })).toHaveLength(3)
