@@ -22,6 +22,8 @@ export interface FocusItem {
   date?: DateLike | null
   /** How long an appointment takes, or how long something is overdue. */
   durationSec?: number | null
+  /** Of a timer: since when it pauses. */
+  lastPauseDate?: DateLike | null
   /** The name of an icon. */
   img?: string | null
   /** Of a message: the conversation in which it stands. */

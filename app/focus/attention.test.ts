@@ -58,12 +58,14 @@ test('an answer for somebody who has left is dropped', async () => {
   expect([shown(), useAttention().hasChatMessages]).toEqual(['welcome', false])
 })
 
-test('hours are read again when another device has clocked in or out', async () => {
+test('hours are read again when another device has clocked in, or pauses', async () => {
   enter('ann', 5)
   await vi.advanceTimersByTimeAsync(0)
   const changed = vi.fn()
   on('timesheet/changed', changed)
-  getFocus.mockResolvedValue(entries('worklog-in-progress').map((entry) => ({ ...entry, id: 3 })))
-  await vi.advanceTimersByTimeAsync(120_000)
-  expect(changed).toHaveBeenCalledOnce()
+  for (const lastPauseDate of [null, null, '2026-10-15T09:00:00Z']) {
+    getFocus.mockResolvedValue([{ focusType: 'worklog-in-progress', id: 3, lastPauseDate }])
+    await vi.advanceTimersByTimeAsync(60_000)
+  }
+  expect(changed).toHaveBeenCalledTimes(2)
 })

@@ -52,13 +52,13 @@ export function useAttention() {
   return attention
 }
 
-const runningTimers = () => answer.items.filter(({ focusType }) => focusType === 'worklog-in-progress').map(({ id }) => id).join()
+const timers = () => answer.items.filter(({ focusType }) => focusType === 'worklog-in-progress').map(({ id, lastPauseDate }) => [id, lastPauseDate]).join()
 
-/** Who has clocked in on a phone sees it at a desk whose timesheet was open before. */
+/** Who clocks in or pauses on a phone sees it at a desk whose timesheet was open before. */
 async function look() {
-  const before = runningTimers()
+  const before = timers()
   await refresh()
-  if (runningTimers() !== before) broadcast('timesheet/changed')
+  if (timers() !== before) broadcast('timesheet/changed')
 }
 
 async function refresh() {

@@ -102,7 +102,8 @@ export function timesheet(house: House) {
   freeWithInvoice(house, 'worklog')
 
   attention.push((ask) => logs.list(ask, { where: sql`user = ${ask.caller.user} and endDate is null`, order: sql`startDate`, take: mostInFocus }).items
-    .map(({ id, startDate, clientId, projectId }) => ({
-      focusType: 'worklog-in-progress', id, priority: FocusPriority.WorkLogsInProgress, status: 1, img: 'timesheet', date: startDate, clientId, projectId,
+    .map(({ id, startDate, lastPauseDate, clientId, projectId }) => ({
+      focusType: 'worklog-in-progress', id, priority: FocusPriority.WorkLogsInProgress, status: 1, img: 'timesheet',
+      date: startDate, lastPauseDate, clientId, projectId,
     })))
 }
