@@ -52,4 +52,11 @@ test('a long report shows its texts whole, and paper gets all its lines, not tho
   })).toBe(300)
   const paper = await page.pdf()
   expect(paper.toString('latin1').match(/\/Type \/Page\b/g)!.length).toBeGreaterThan(5)
+  // Nor are amounts pushed off it by long names.
+  await ask('PUT', `client/${other.id}?modified=name`, { name: 'Housing cooperative of the old harbour and the streets behind it' })
+  await page.reload()
+  await page.getByText('Housing cooperative').last().waitFor()
+  await page.setViewportSize({ width: 816, height: 1056 })
+  await page.emulateMedia({ media: 'print' })
+  expect(await page.getByRole('table').evaluate((table) => table.getBoundingClientRect().right - innerWidth)).toBeLessThanOrEqual(0)
 })
