@@ -31,6 +31,23 @@ test('a report adds up its period, opens what stands behind a line, and goes to 
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
 })
 
+test('who may see reports but no invoices is told nothing about these, in place of zeros', async () => {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  const { id: clientId } = await ask('POST', 'client', { name: 'Adaeze' })
+  const { id } = await ask('POST', 'project', { typeId: 3, name: 'House', clientId })
+  await ask('POST', 'expense', { value: 20, date: new Date().toISOString(), validated: true, projectId: id, clientId })
+  const context = await member(undefined, { email })
+  const page = await openIn(context)
+  for (const sees of [true, false]) {
+    await ask('PUT', 'profile', { ...await ask('GET', 'profile'), invoices: sees ? 0 : 2 })
+    for (const path of ['/reports/transactions', `/client/${clientId}`, `/project/${id}`, '/home']) {
+      await page.goto(path, { waitUntil: 'networkidle' })
+      await expect.poll(async () => /Overdue\s*\$0.00/.test(await page.getByRole('main').innerText()), { message: path }).toBe(sees)
+    }
+  }
+})
+
 test('a long report shows its texts whole, and paper gets all its lines, not those in sight', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)

@@ -29,8 +29,8 @@ const reportTabs = {
 } satisfies Record<string, TextKey>
 export type ReportTab = keyof typeof reportTabs
 
-/** Without the first of these sections clients have no names, without the other the server refuses. */
-const sections: Partial<Record<ReportTab, Section>> = { client: 'clients', balance: 'accounts' }
+/** The chart is one of invoices. Without the second of these sections clients have no names, without the last the server refuses. */
+const sections: Partial<Record<ReportTab, Section>> = { graph: 'invoices', client: 'clients', balance: 'accounts' }
 const shownTabs = () => Object.fromEntries(Object.entries(reportTabs)
   .filter(([name]) => isVisible(getUserProfile()[sections[name as ReportTab]!]))) as Record<ReportTab, TextKey>
 
@@ -67,10 +67,10 @@ export function reportsController() {
 
   const tabs = computed(shownTabs)
   const names = () => Object.keys(tabs.value) as ReportTab[]
-  const tab = remembered<ReportTab>('ReportsTab', 'graph', names())
+  const tab = remembered<ReportTab>('ReportsTab', names()[0], names())
   const { tab: asked } = addressParams()
   if (names().includes(asked as ReportTab)) tab.value = asked as ReportTab
-  watch(names, (shown) => { if (!shown.includes(tab.value)) tab.value = 'graph' })
+  watch(names, (shown) => { if (!shown.includes(tab.value)) tab.value = shown[0] })
 
   const now = new Date()
   const [first, last] = [remembered<string>('ReportStartDate', ''), remembered<string>('ReportEndDate', '')]

@@ -1,3 +1,4 @@
+import { isVisible } from '../../model/accessRights'
 import { toAmount, toCents } from '../../model/cents'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
@@ -80,8 +81,9 @@ export function reportKindsOf(house: House) {
       const totalService = sum(hoursOf(id), ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
       const totalExpense = spent(expensesOf(id))
       return {
-        id, clientId: id, clientName, totalInvoiced, totalPending, totalOverdue,
-        totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue),
+        id, clientId: id, clientName,
+        ...isVisible(caller.rights.invoices)
+          && { totalInvoiced, totalPending, totalOverdue, totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue) },
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
         toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => freeHours.has(id)))
           + spent(expensesOf(id).filter(({ id }) => freeExpenses.has(id)))),
