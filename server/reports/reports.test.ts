@@ -14,7 +14,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   await ask('PUT user', { timeZone: 'America/Chicago' })
   await ask('PUT tax', { details: [{ enable: true, name: 'GST', rate: 5 }] })
   const client = await make('client', { name: '=Adaeze' })
-  const bank = await make('transactionaccounts', { name: 'Bank', openingBalance: 1000 })
+  const bank = await make('transactionaccounts', { name: 'Bank', openingBalance: 1000, openingBalanceDate: '2026-03-01T20:00:00Z' })
   const invoice = await make('project', { typeId: ProjectType.Invoice, clientId: client.id })
   await ask(`POST shoppingitem?projectId=${invoice.id}`, { customName: 'Deck', customQuantity: 1, customPrice: 200 })
   await ask(`PUT project/${invoice.id}?modified=issueDate`, { issueDate: '2026-03-21T02:00:00Z' })

@@ -81,7 +81,7 @@ export function reports(house: House) {
 
   /** What each account held when the period began, and at its end. */
   route('GET balancereport', 'accounts', (ask): { accounts: BalanceReportAccount[] } => {
-    const { from, to, accountId } = reportFilter(db, ask)
+    const { from, to, startDate, endDate, timeZone, accountId } = reportFilter(db, ask)
     const { workspace } = ask.caller
     const accounts = db.all<{ id: number, name: string, disabled: 0 | 1 | null, opening: number | null, openingDate: string | null }>(sql`
       select id, data ->> 'name' as name, disabled, data ->> 'openingBalance' as opening, data ->> 'openingBalanceDate' as openingDate
@@ -96,9 +96,10 @@ export function reports(house: House) {
     const shown = accounts.filter(({ id, disabled }) => !disabled || start.get(id) !== end.get(id))
     return {
       accounts: shown.map(({ id, name, opening, openingDate }) => {
-        const held = (cents: number | undefined, until?: string) =>
-          toAmount((cents ?? 0) + (openingDate && until && openingDate >= until ? 0 : toCents(opening)))
-        return { id, name, reportedAmount: held(start.get(id), from), balanceAmount: held(end.get(id), to) }
+        // It is there when its day begins, whatever time the date was picked at.
+        const isOpen = (day?: string | null) => !openingDate || !day || dayIn(openingDate, timeZone) <= dayIn(day, timeZone)
+        const held = (cents = 0, day?: string | null) => toAmount(cents + (isOpen(day) ? toCents(opening) : 0))
+        return { id, name, reportedAmount: held(start.get(id), startDate), balanceAmount: held(end.get(id), endDate) }
       }),
     }
   })
