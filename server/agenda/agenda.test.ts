@@ -180,6 +180,21 @@ test('each start is reminded of once, and what was due before it was set not at 
   expect(sent('2026-03-09T20:00')).toBe(2)
 })
 
+test('appointments are no way to write to strangers: guests remind nobody, and an account one address thirty times an hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date() })
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { owner, guest, mails } = await contractor()
+  const sent = []
+  for (const { ask } of [await guest(), owner]) {
+    const { data: { id: clientId } } = await ask('POST client', { name: 'Stranger', email: 'stranger@example.com' })
+    const item = { startDate: new Date(Date.now() + 3600_000), clientId, reminders: [{ offsetSec: -3570 }] }
+    for (let n = 0; n < 40; n++) await ask('POST agenda', item)
+    vi.advanceTimersByTime(60_000)
+    sent.push(mails().length)
+  }
+  expect(sent).toEqual([0, 30])
+})
+
 test('an outside calendar reads the appointments as long as their owner lets it', async () => {
   const { ask, db, owner, person, employ, plan } = await contractor()
   await plan({ title: 'Deck\nEND:VEVENT', comment: '=1+1, "gate; code"', startDate: '2026-03-05T15:00:00Z' })

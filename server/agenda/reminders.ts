@@ -32,7 +32,9 @@ function remind(house: House, now = new Date().toISOString()) {
 function write(house: House, { id, clientId, startDate, userId, site, timeZone }: NonNullable<ReturnType<House['agenda']['get']>>) {
   const { db, agenda, clients, settings } = house
   const client = clients.get(clientId)
-  if (!client || client.deleted) return
+  // Guests write to nobody: there could be any number of them.
+  const isAccount = !!db.get(sql`select 1 from user where id = ${userId} and guest is null`)
+  if (!client || client.deleted || !isAccount) return
   const workspace = agenda.workspaceOf(id)
   const language = settingsOf(db, ownersOf(db, workspace)[0]).lang ?? 'en'
   const sender = { workspace, user: userId }
@@ -44,7 +46,7 @@ function write(house: House, { id, clientId, startDate, userId, site, timeZone }
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]
   // Nobody asks at this moment, so the address by which the time was set leads back here.
   const frame = { ...house, settings: { ...settings, address: settings.address ?? site ?? undefined } }
-  const ask = { caller: sender, language }
+  const ask = { caller: sender, language, who: `account ${userId}` }
   if (client.email) mailToClient(frame, ask, { email: client.email, subject, body })
   else if (client.tel1) textToClient(frame, ask, { phone: client.tel1, body })
 }

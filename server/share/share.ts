@@ -88,7 +88,7 @@ interface Writer extends Pick<Ask, 'language'> {
   request?: Ask['request']
 }
 
-/** So many mails an hour one account may send, and so many of them to one address. A guest counts by where they are. */
+/** So many mails and text messages an hour one account may send, and so many of them to one address. A guest counts by where they are. */
 const [most, mostToOne] = [300, 30]
 
 export function countMail(frame: Frame, { who }: Pick<Ask, 'who'>, to: string) {
@@ -131,7 +131,8 @@ export function mailToClient(frame: Frame, ask: Writer, ...mails: Mail[]) {
 }
 
 /** Sends a text message, with a link when there is a page to open. */
-export function textToClient(frame: Frame, ask: Pick<Writer, 'request' | 'language'>, { phone, body, path }: { phone: string, body: string, path?: string }) {
+export function textToClient(frame: Frame, ask: Pick<Writer, 'request' | 'language' | 'who'>, { phone, body, path }: { phone: string, body: string, path?: string }) {
   if (!/\d/.test(phone)) throw new Refusal(400, 'invalid', 'phone')
+  if (ask.who) countMail(frame, { who: ask.who }, phone)
   sendText(frame.settings.data, { to: phone, text: [body, path && pageLink(frame, ask, path)].filter(Boolean).join('\n\n') })
 }
