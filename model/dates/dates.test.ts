@@ -74,4 +74,5 @@ test.each([
 ])('%d minutes ago are %d of %s', (minutes, count, unit) => {
   expect(elapsed(dates.addMS(wednesday, -minutes * 60_000), wednesday)).toEqual({ count, unit })
 })
+test('where a zone is not known, the clock of the device counts', () => expect(dates.clockDate(wednesday, 'Etc/Unknown')).toEqual(wednesday))
 test('what is to come has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())

@@ -79,9 +79,18 @@ export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new 
 /** Spans that only touch do not overlap. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
-/** A date whose fields are what calendar and clock show elsewhere, to be written as text. */
-export const clockDate = (moment: DateLike, timeZone?: string | null) =>
-  (timeZone ? new Date(new Date(moment).toLocaleString('en-US', { timeZone })) : new Date(moment))
+/**
+ * A date whose fields are what calendar and clock show elsewhere, to be written as text. An old device may not know that zone: then
+ * they are its own.
+ */
+export function clockDate(moment: DateLike, timeZone?: string | null) {
+  const date = new Date(moment)
+  try {
+    return timeZone ? new Date(date.toLocaleString('en-US', { timeZone })) : date
+  } catch {
+    return date
+  }
+}
 
 /** Minutes east of Greenwich on that day. */
 export const getZoneOffset = (date: Date) => -date.getTimezoneOffset()

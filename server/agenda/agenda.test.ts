@@ -133,6 +133,14 @@ test('of two clients who take the same time one gets it; a time that was set is 
   expect((await ask(`PUT schedule/${other}`, offer.slots[1])).status).toBe(200)
 })
 
+test('a business whose browser finds no time zone is booked, too', async () => {
+  const { owner, ask, client, mails } = await contractor('Etc/Unknown')
+  await owner.ask('POST share', { action: ShareAction.ShareScheduleEmail, clientId: client.id, email: 'ada@example.com', subject: 'Book', body: 'Hi' })
+  const link = /schedule\/[\w-]+/.exec(mails()[0])![0]
+  const { data: { slots, timeZone } } = await ask(`GET ${link}`)
+  expect([timeZone, (await ask(`PUT ${link}`, slots[0])).status]).toEqual([undefined, 200])
+})
+
 test('no question about free times keeps everybody waiting, and no moment leaves the calendar', async () => {
   const { owner, client, plan, db } = await contractor()
   const { id } = await plan({ startDate: '2026-03-05T15:00:00Z', durationSec: 0.001 })

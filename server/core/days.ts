@@ -1,16 +1,20 @@
 const clocks = new Map<string, Intl.DateTimeFormat>()
-function clockOf(timeZone: string) {
-  // A zone is whatever somebody's browser has named.
+function clockOf(zone: string) {
   if (clocks.size > 500) clocks.clear()
-  if (!clocks.has(timeZone)) {
-    const options = { dateStyle: 'short', timeStyle: 'medium' } as const
-    try {
-      clocks.set(timeZone, new Intl.DateTimeFormat('sv-SE', { ...options, timeZone }))
-    } catch {
-      clocks.set(timeZone, new Intl.DateTimeFormat('sv-SE', { ...options, timeZone: 'UTC' }))
-    }
+  if (!clocks.has(zone)) {
+    clocks.set(zone, new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium', timeZone: knownZone(zone) ?? 'UTC' }))
   }
-  return clocks.get(timeZone)!
+  return clocks.get(zone)!
+}
+
+/** A zone is whatever somebody's browser has named: Chrome says Etc/Unknown where it finds none. */
+export function knownZone(timeZone?: string) {
+  try {
+    new Intl.DateTimeFormat('en', { timeZone })
+    return timeZone
+  } catch {
+    return undefined
+  }
 }
 
 /** What calendar and clock show somewhere: 2026-03-01T09:30:00 */
