@@ -4,8 +4,10 @@ import { effectScope } from 'vue'
 import type { CalendarEntry } from '../calendar/calendarView'
 import { timesheetService } from '../calendar/timesheetService'
 import { endPopup, popup } from '../core/dialogs/messages'
+import { productService } from '../products/productService'
 import { askWhatToDelete } from './appointments'
 import { entryController } from './entryController'
+import { entryLinks } from './entryLinks'
 import { endOf, setDuration, setEnd, setPause } from './entryTimes'
 
 const at = (time: string) => new Date(`2026-10-15T${time}`)
@@ -63,6 +65,15 @@ test('work, pause and end stay consistent however they are corrected', () => {
   const { view } = popupOf({ id: 2, startDate: at('09:00:00'), pauseDurationSec: 600, lastPauseDate: at('10:00:00') })
   setEnd(view.entry, at('10:20:00'), false)
   expect([view.step, view.entry]).toMatchObject(['save', { durationSec: 3000, pauseDurationSec: 1800, lastPauseDate: null }])
+})
+
+test('hours that begin with the service of the last ones are billed at its price', async () => {
+  vi.spyOn(productService, 'getCustomItem').mockResolvedValue({ label: 'Plumbing', customItemPrice: 95 })
+  vi.spyOn(timesheetService, 'getDefaultRate').mockResolvedValue(31.5)
+  const { view } = popupOf({ productMappingId: 4 })
+  const links = scope.run(() => entryLinks(view))!
+  await vi.waitFor(() => expect(links.shown.service).toEqual({ id: 4, label: 'Plumbing' }))
+  expect(view.entry).toMatchObject({ serviceRate: 95, rate: 31.5 })
 })
 
 test('what is refused stays open as it was typed, and other actions leave a timer alone', async () => {

@@ -59,7 +59,12 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   follow('project', sees.project, (id) => projectService.getProjectItem(id))
   follow('client', isVisible(profile.clients), clientService.getClient)
   follow('property', isVisible(profile.clients), clientService.getClient)
-  follow('service', sees.service, async (id) => ({ id, label: (await productService.getProduct(id)).label }))
+  follow('service', sees.service, async (id) => {
+    const { label, customItemPrice } = await productService.getCustomItem(id)
+    // New hours begin with the service of the last ones, which costs what it did.
+    if (!entry.id && entry.productMappingId === id) entry.serviceRate ??= customItemPrice
+    return { id, label }
+  })
 
   watch(() => entry.clientId, (id) => {
     if (isAgenda && id && !entry.reminders) entry.reminders = lastReminders()
