@@ -8,7 +8,7 @@ import { productService } from '../products/productService'
 import { askWhatToDelete } from './appointments'
 import { entryController } from './entryController'
 import { entryLinks } from './entryLinks'
-import { endOf, setDuration, setEnd, setPause } from './entryTimes'
+import { endAt, endOf, setDuration, setEnd, setPause } from './entryTimes'
 
 const at = (time: string) => new Date(`2026-10-15T${time}`)
 const clock = (date: Date) => date.toTimeString().slice(0, 5)
@@ -65,6 +65,12 @@ test('work, pause and end stay consistent however they are corrected', () => {
   const { view } = popupOf({ id: 2, startDate: at('09:00:00'), pauseDurationSec: 600, lastPauseDate: at('10:00:00') })
   setEnd(view.entry, at('10:20:00'), false)
   expect([view.step, view.entry]).toMatchObject(['save', { durationSec: 3000, pauseDurationSec: 1800, lastPauseDate: null }])
+})
+
+test('the end of a night is picked by its clock time alone', () => {
+  const [start, nextDay] = [at('22:30:00'), (time: string) => new Date(`2026-10-16T${time}`)]
+  const ends = [nextDay('01:15:00'), nextDay('23:45:00'), at('21:00:00')].map((picked) => endAt(picked, start))
+  expect(ends).toEqual([nextDay('01:15:00'), at('23:45:00'), start])
 })
 
 test('hours that begin with the service of the last ones are billed at its price', async () => {

@@ -14,6 +14,12 @@ export const floored = (date: DateLike, isAgenda: boolean) => floorTime(new Date
 export const endOf = ({ startDate, durationSec, pauseDurationSec }: CalendarEntry, isAgenda: boolean) =>
   addSeconds(isAgenda ? startDate! : floored(startDate!, false), (durationSec ?? 0) + (isAgenda ? 0 : pauseDurationSec ?? 0))
 
+/** The end for a clock time that was picked: within a day after the start. Of a night, an evening hour is that of its first day. */
+export function endAt(picked: Date, start: Date) {
+  const end = picked > addDays(start, 1) ? addDays(picked, -1) : picked
+  return end < start ? start : end
+}
+
 /** Where a timer would end that is stopped now. One that was forgotten ends after a day. */
 export function runningEnd({ startDate }: CalendarEntry, now: Date) {
   const start = new Date(startDate!)
