@@ -245,6 +245,17 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   expect(await linesOf(later)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
 })
 
+test('hours of a project, or of a job in it, are billed there, and to its client', async () => {
+  const { ann, post, get, parentProjectId, job } = await project()
+  const { id: clientId } = await post('client', { name: 'Nora' })
+  await ann.ask(`PUT project/${parentProjectId}?modified=clientId`, { clientId })
+  for (const projectId of [parentProjectId, await job('Deck', { clientId })]) {
+    const { id } = await post('worklog', { startDate: '2026-03-05T15:00:00Z', durationSec: 3600, projectId })
+    const { projectId: invoice } = await post('invoicemaker', { projectId, includeWorkLogs: true, selectedWorkLogIds: [id] })
+    expect(await get(`project/${invoice}`)).toMatchObject({ parentProjectId, clientId })
+  }
+})
+
 test('thousands of hours come onto an invoice and leave it without making others wait', async () => {
   const { ann, post, get, job, db } = await project()
   const projectId = await job('House', sectioned)

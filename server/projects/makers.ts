@@ -114,14 +114,17 @@ export function makers(house: House) {
 
   /** An invoice with the lines of jobs. One that bills a single job asks for the money in the parts that were agreed there. */
   function newInvoice(ask: MemberAsk, wish: InvoiceWish, jobs: StoredDocument[], asks?: StoredDocument) {
-    const { parentProjectId, assignee, assigneeGroupId } = wish
+    const { assignee, assigneeGroupId } = wish
     const [job] = jobs
+    // Work for a project, or for a job in it, is billed there.
+    const named = documents.get(documents.ownReferences(ask, { parentProjectId: wish.projectId }).parentProjectId)
+    const around = named?.typeId === ProjectType.Project ? named.id : named?.parentProjectId
     const isWhole = jobs.length === 1
     // Alone, the job that asks brings its sections along.
     const isCopy = isWhole && job === asks && linesOf(job).some(isItemGroup)
     const id = makeDocument(house, ask, {
-      typeId: ProjectType.Invoice, parentProjectId,
-      clientId: wish.clientId ?? asks?.clientId, propertyId: wish.propertyId ?? asks?.propertyId,
+      typeId: ProjectType.Invoice, parentProjectId: wish.parentProjectId ?? around,
+      clientId: wish.clientId ?? named?.clientId, propertyId: wish.propertyId ?? named?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
       currency: job?.currency, tax: commonTax(jobs, usualTax(ask)), ...isWhole && agreedDeposit(job),
       ...isCopy && { design: job.design, items: linesOf(job) },
