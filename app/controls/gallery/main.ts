@@ -3,6 +3,7 @@ import '../../styles/tokens.css'
 import '../../styles/base.css'
 import { authPersistence } from '../../core/device/authPersistence'
 import { reportException } from '../../core/http/errorReporter'
+import { keepFocus } from '../../core/navigation/keptFocus'
 import { useLanguage, type Language } from '../../core/texts/texts'
 import GalleryPage from './GalleryPage.vue'
 
@@ -23,3 +24,4 @@ await useLanguage((query.get('lang') ?? authPersistence.getLang()) as Language)
 const app = createApp(GalleryPage, { examples })
 app.config.errorHandler = reportException
 app.mount('#app')
+keepFocus()

@@ -49,37 +49,11 @@ export const dialogKey: InjectionKey<DialogHandle> = Symbol('dialog')
 /** The dialog that a view is shown in. */
 export const useDialog = () => inject(dialogKey)!
 
-const canFocus = (element: HTMLElement) => element.getClientRects().length > 0 && !element.matches('body, :disabled')
+/** Notes who has the focus, and answers what gives it back: keptFocus, which comes once the first screen stands. */
+export const focusNotes = { take: () => () => {} }
 
-/** Where the focus was, and what stands behind and before that; no other field, which would bring up the keyboard of a phone. */
-function placesAround(before: HTMLElement) {
-  const stops = [...before.closest('main, [role=dialog]')?.querySelectorAll<HTMLElement>('a, button, input, textarea') ?? []]
-  const place = stops.indexOf(before)
-  const others = [...stops.slice(place + 1), ...stops.slice(0, Math.max(place, 0)).reverse()]
-  return [before, ...others.filter((stop) => stop.matches('a, button'))]
-}
-
-/** On the page, when the first of the dialogs was opened that followed each other. */
-let below: HTMLElement[] = []
-
-/** For what takes the focus while it is open: whoever opened it goes on where they were, or behind it when that is gone or disabled now. */
-export function returnFocus() {
-  const before = document.activeElement as HTMLElement
-  const around = placesAround(before)
-  if (before !== document.body && !before.closest('[role=dialog]')) below = around
-  const goOn = (places: HTMLElement[]) => {
-    // A message may have taken the focus already.
-    if (document.activeElement === document.body) places.find(canFocus)?.focus({ preventScroll: true })
-  }
-  onUnmounted(() => {
-    goOn([before])
-    // Later: what was just put in its place comes first.
-    setTimeout(() => {
-      goOn([...around, ...below])
-      if (!document.querySelector('[role=dialog]')) below = []
-    })
-  })
-}
+/** For what takes the focus while it is open: whoever opened it goes on where they were. */
+export const returnFocus = () => onUnmounted(focusNotes.take())
 
 /** Shows a view above everything else, for whoever closes it from outside; others ask by `askDialog`. */
 export function showDialog(view: Component, request: DialogRequest): DialogHandle {

@@ -1,3 +1,5 @@
+import { focusNotes } from '../dialogs/dialogs'
+
 /**
  * Safari gives no button or link the focus that is pressed, and then draws a ring around whatever a script gives it, such as the title of
  * each screen. As in other browsers, none is drawn after a press, but around what one types into.
@@ -18,11 +20,43 @@ export function hideRings() {
 const places = 'main, [role=dialog]'
 const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
 
+/** Where the focus goes on from a place: there or behind it, else before it, but in no field, which would bring up a phone's keyboard. */
+function placesAround(place: Node) {
+  const around = [...place.parentElement?.closest(places)?.querySelectorAll<HTMLElement>('a, button') ?? []]
+  const index = around.findIndex((stop) => stop === place || place.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
+  return [...around.slice(index), ...around.slice(0, index).reverse()]
+}
+
+/** The first of these that can takes the focus, unless something has it already. */
+const goOnAt = (stops: HTMLElement[]) => stops.find((stop) => {
+  if (document.activeElement === document.body) stop.focus({ preventScroll: true })
+  return document.activeElement !== document.body
+})
+
+/** On the page, when the first of the dialogs was opened that followed each other. */
+let below: HTMLElement[] = []
+
+/** Whoever opened a dialog goes on where they were, or behind it when that is gone or disabled now. */
+function noteFocus() {
+  const before = document.activeElement as HTMLElement
+  const around = [before, ...placesAround(before)]
+  if (before !== document.body && !before.closest('[role=dialog]')) below = around
+  return () => {
+    goOnAt([before])
+    // Later: what was just put in its place comes first.
+    setTimeout(() => {
+      goOnAt([...around, ...below])
+      if (!document.querySelector('[role=dialog]')) below = []
+    })
+  }
+}
+
 /**
  * What follows takes the focus when the element that had it leaves the page: after a row the next one, or the button below the list, and
- * else what was put in its place. What is moved keeps it. Screens and dialogs that end see to it themselves.
+ * else what was put in its place. What is moved keeps it. Dialogs that end give it back, and screens see to it themselves.
  */
 export function keepFocus() {
+  focusNotes.take = noteFocus
   let last: Element | null
   document.addEventListener('focusin', () => { last = document.activeElement })
   // Later: what leaves the page loses the focus, too. A button that is disabled while it works gets it back.
@@ -42,15 +76,8 @@ export function keepFocus() {
     // What stood right behind may have gone with it.
     const next = added || changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
     if (!next) return
-    const around = [...next.parentElement!.closest(places)?.querySelectorAll<HTMLElement>('a, button') ?? []]
-    const behind = around.filter((element) => element === next || next.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
-    // Where nothing follows, what stands before it; what can't take the focus is passed over.
-    for (const element of [...behind, ...around.reverse()]) {
-      element.focus({ preventScroll: true })
-      if (document.activeElement !== element) continue
-      // Under a finger the page stays where it is.
-      if (element.matches(':focus-visible:not([data-pressed])')) element.scrollIntoView({ block: 'nearest' })
-      return
-    }
+    const element = goOnAt(placesAround(next))
+    // Under a finger the page stays where it is.
+    if (element?.matches(':focus-visible:not([data-pressed])')) element.scrollIntoView({ block: 'nearest' })
   }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
 }
