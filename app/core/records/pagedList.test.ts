@@ -46,6 +46,15 @@ test('one answer fills all tabs; pages go on from what is there, also after a fa
   expect([ask.mock.lastCall![0].skip, list.state, list.items?.length]).toEqual([0, 'ready', 25])
 })
 
+test('entries of two kinds may have equal ids; one that moved to the next page stands there once', async () => {
+  const pages = [[[1, 7], [0, 7]], [[0, 7], [1, 6], [0, 6]]].map((items) => items.map(([typeId, id]) => ({ typeId, id })))
+  const list = inScope(() => pagedList('mixed', async () => ({ all: { items: pages.shift()!, total: 4 } }), { size: 2 }))
+  await settled()
+  list.more()
+  await settled()
+  expect(list.items?.map(({ typeId, id }) => [typeId, id])).toEqual([[1, 7], [0, 7], [1, 6], [0, 6]])
+})
+
 test('a search asks half a second after the last key, in all statuses, and an older answer never wins', async () => {
   // Only the clock of this test counts here.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

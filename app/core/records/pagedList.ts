@@ -149,13 +149,19 @@ function joined<Item>(before: Lists<Item>, answer: Lists<Item>): Lists<Item> {
   }]))
 }
 
+/** Tells the entries of a list apart: where an expense and an income stand together, their ids may be equal. */
+export function entryKey(item: unknown) {
+  const { id, typeId } = item as { id?: unknown, typeId?: unknown }
+  return id === undefined ? undefined : `${typeId} ${id}`
+}
+
 /** A new entry at the top has moved the last one of a page to the next. */
 function withoutDoubles<Item>(items: Item[]) {
-  const known = new Set<unknown>()
+  const known = new Set<string>()
   return items.filter((item) => {
-    const { id } = item as { id?: unknown }
-    if (id === undefined) return true
-    return !known.has(id) && known.add(id)
+    const key = entryKey(item)
+    if (key === undefined) return true
+    return !known.has(key) && known.add(key)
   })
 }
 
