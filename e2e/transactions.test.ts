@@ -37,8 +37,11 @@ test('a photographed receipt becomes an expense with its taxes, account and cate
 
   await page.getByRole('button', { name: 'Account No Accounts' }).click()
   await page.getByRole('button', { name: 'Add', exact: true }).click()
+  const select = page.getByRole('button', { name: 'Select', exact: true })
+  await page.getByRole('dialog').getByLabel('Name').fill(' ')
+  expect(await select.isDisabled()).toBe(true)
   await page.getByRole('dialog').getByLabel('Name').fill('Company card')
-  await page.getByRole('button', { name: 'Select', exact: true }).click()
+  await select.click()
   await page.getByRole('button', { name: 'Account Company card' }).waitFor()
   await page.getByLabel('Category').selectOption('Materials')
   // Half a receipt belongs to somebody else.
