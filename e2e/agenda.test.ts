@@ -132,6 +132,8 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
   const { id } = await ask('POST', 'client', { name: 'Ann Lindqvist', latitude: 45.42, longitude: -75.69 })
   const at = (hours: number, minutes = 0) => new Date(new Date().setHours(hours, minutes, 0, 0)).toISOString()
   await ask('POST', 'agenda', { title: 'Roof measure', startDate: at(9), durationSec: 3600, clientId: id })
+  const { id: far } = await ask('POST', 'client', { name: 'Kilbride & Roy', latitude: 45.42, longitude: -75.9 })
+  for (const hours of [20, 24 + 8]) await ask('POST', 'agenda', { startDate: at(hours), durationSec: 3600, clientId: far })
   const page = await openIn(await member(phone, { email }), '/agenda')
   const event = page.getByRole('dialog', { name: 'Event' })
   const map = page.getByRole('dialog', { name: 'Map' })
@@ -162,11 +164,14 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
   await held.press('Shift+ArrowDown')
   await map.getByRole('button', { name: 'OK', exact: true }).tap()
   await (await drag(2)).press('ArrowRight')
+  // Of the next day, too, all places stand in sight, right of the hours.
+  const next = map.getByRole('button', { name: '1. Kilbride & Roy' })
+  await expect.poll(() => next.evaluate((mark) => mark.getBoundingClientRect().x)).toBeGreaterThan(115)
   await map.getByRole('button', { name: 'Back' }).tap()
   await event.getByRole('button', { name: 'Save' }).tap()
   await event.waitFor({ state: 'detached' })
   expect((await ask('GET', `agenda?clientId=${id}`)).items).toMatchObject([{ startDate: at(11, 45), durationSec: 5400 }])
-  await expect.poll(() => today.textContent()).toContain('1h30')
+  await expect.poll(() => today.textContent()).toContain('2h30')
 
   for (const [view, name] of [['Map', '1. Ann Lindqvist'], ['Monthly', /Roof measure.*11:45 - 13:15/]] as const) {
     await page.getByRole('main').getByRole('button', { name: /^(Daily|Map)$/ }).tap()

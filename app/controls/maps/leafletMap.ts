@@ -1,4 +1,4 @@
-import { divIcon, GridLayer, latLngBounds, layerGroup, map as leaflet, marker, polyline, tileLayer } from 'leaflet'
+import { divIcon, GridLayer, latLngBounds, layerGroup, map as leaflet, marker, polyline, tileLayer, type FitBoundsOptions } from 'leaflet'
 import 'leaflet/dist/leaflet.css'
 import { settings } from '../../core/settings'
 import type { GeoMap, MapLine, Point, Region } from './map'
@@ -51,7 +51,9 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
   return {
     show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
     fit(points, maxZoom = 16) {
-      if (points.length) map.fitBounds(latLngBounds(points), { maxZoom, paddingTopLeft: [40, 40], paddingBottomRight: [64, 48] })
+      // At once: while it glides to one place, it would not hear of others that have come meanwhile.
+      const options: FitBoundsOptions = { animate: false, maxZoom, paddingTopLeft: [40, 40], paddingBottomRight: [64, 48] }
+      if (points.length) map.fitBounds(latLngBounds(points), options)
     },
     mark(html, zIndexOffset, onPress) {
       const icon = divIcon({ html, className: '', iconSize: undefined })
