@@ -84,6 +84,10 @@ export async function member(options?: BrowserContextOptions, { email = '', ...s
   return context
 }
 
+/** A file for a field of pictures: 40 x 30 pixels of grey. */
+export const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(wall, 'base64') })
+const wall = 'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAPklEQVRIie3VQQ0AMAwCwPl3gAUsYG4ytscl/TdpKHfSPZljcZ06wjXvVAUSlTlIFIvDYrEYLA6LxWK+YvECeHZXKC8XAJUAAAAASUVORK5CYII='
+
 /** Writes a signature into the pad that is open. */
 export async function sign(page: Page) {
   const pad = (await page.locator('.sign-capture canvas').first().boundingBox())!

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, member, newAccount, open, openIn, password, person, phone } from './browser'
+import { asker, member, newAccount, open, openIn, password, person, phone, photo } from './browser'
 
 test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
   const email = await newAccount()
@@ -86,4 +86,33 @@ test('without a connection the map says so, and comes with it', async () => {
   await panel.getByText('No internet connection').waitFor()
   await page.context().setOffline(false)
   await panel.getByRole('button', { name: 'Zoom in' }).waitFor()
+})
+
+test('in Firefox a page that lacks a script loads anew, but not before the comment of a picture is saved', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const { id } = await ask('POST', 'project', { typeId: 0, name: 'Deck' })
+  const context = await member(undefined, { email })
+  await context.addInitScript(() => { CSS.supports = () => true })
+  const page = await openIn(context, `/estimate/${id}`)
+  await page.getByRole('button', { name: 'Add images' }).click()
+  await page.getByRole('button', { name: '+ Image' }).click()
+  await page.locator('.photos input').setInputFiles(photo('wall.png'))
+  await page.getByRole('button', { name: 'Add (1)' }).click()
+  const comment = page.getByRole('textbox', { name: 'Comments' })
+  await comment.waitFor()
+  await page.waitForLoadState('networkidle')
+
+  await context.setOffline(true)
+  const cancel = page.getByRole('dialog', { name: 'Error' }).getByRole('button', { name: 'Cancel' })
+  await page.evaluate(() => dispatchEvent(new Event('vite:preloadError')))
+  await comment.fill('Leak')
+  await cancel.click()
+  const reloaded = page.waitForEvent('load')
+  await context.setOffline(false)
+  await comment.focus()
+  await comment.blur()
+  const images = async () => (await ask('GET', `project/${id}`)).images
+  await expect.poll(images).toMatchObject([{ comment: 'Leak' }])
+  await reloaded
 })

@@ -1,9 +1,5 @@
 import { expect, test } from 'vitest'
-import { member, openIn, phone } from './browser'
-
-/** 40 x 30 pixels of grey. */
-const wall = 'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAPklEQVRIie3VQQ0AMAwCwPl3gAUsYG4ytscl/TdpKHfSPZljcZ06wjXvVAUSlTlIFIvDYrEYLA6LxWK+YvECeHZXKC8XAJUAAAAASUVORK5CYII='
-const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(wall, 'base64') })
+import { member, openIn, phone, photo } from './browser'
 
 test('photos of an estimate are drawn on with keys and a finger, and seen so again', async () => {
   const page = await openIn(await member(phone), '/estimate')

@@ -33,6 +33,8 @@ interface Options {
   added?: (id: number) => void
 }
 
+type Change = (image: Attachment, owner: AttachmentOwner) => unknown
+
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
 /**
@@ -48,7 +50,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
   }
 
   /** Changes one attachment. A copied document has copies of the pictures, in the same order. */
-  const changeOne = (attachment: Attachment, change: (image: Attachment, owner: AttachmentOwner) => unknown) => attempt(async () => {
+  const changeOne = (attachment: Attachment, change: Change, run = attempt) => run(async () => {
     const place = find(toValue(given), attachment)
     const owner = await ownerToChange()
     const image = owner?.images[place]
@@ -62,6 +64,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       showError(failure, { retry: () => attempt(work) })
     }
   }
+
+  /** Ends when it is done, and fails when the user doesn't try again. */
+  const insist = (work: () => Promise<void>): Promise<void> => work().catch((failure) => new Promise((done, giveUp) => {
+    showError(failure, { retry: () => done(insist(work)), giveUp: () => giveUp(failure) })
+  }))
 
   function add({ id: projectId, type, refId, images }: AttachmentOwner, result: UploadResult) {
     for (const { id: imageId, fileName, ext } of result.uploads ?? [result]) {
@@ -132,11 +139,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       turns[imageId!] = (turns[imageId!] ?? 1) + 1
     }),
 
-    /** Stores the comment that an attachment has now. */
+    /** Stores the comment that an attachment has now. Its field knows by a failure that it is still to be saved. */
     saveComment: ({ comment, ...attachment }: Attachment) => changeOne(attachment, async (image, { id }) => {
       await uploadService.updateUpload(image.imageId!, { comment }, id)
       image.comment = comment
-    }),
+    }, insist),
 
     /** Opens a picture to be drawn on, and everything else to be looked at. */
     view(attachment: Attachment, readOnly?: boolean) {
