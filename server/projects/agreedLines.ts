@@ -59,7 +59,8 @@ function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
   let left = discount
   for (const share of shares) {
     const marked = share.amount + share.markup
-    const part = marked && whole(left * marked / base)
+    // Lines of which one takes back the other come to nothing together.
+    const part = whole(base ? left * marked / base : marked * (tax?.discount ?? 0) / 100)
     share.discount += whole(part * taxed(tax) / taxed(share))
     left -= part
     base -= marked

@@ -107,6 +107,9 @@ test('jobs are billed with what was agreed', async () => {
     expect(await of('estimatemaker', selected, { includeItems: true })).toBeCloseTo(agreed, 1)
     expect(await of('estimatemaker', selected, {})).toBeCloseTo(agreed, 1)
   }
+  // What was taken back leaves markup and discount of the rest as they are.
+  const back = await job({ markup: 10, discount: 10, details: gst }, [line('a', 400), line('b', 50), line('returned', -50)])
+  for (const more of [{}, { includeItems: true }]) expect(await of('estimatemaker', [back, jobs[0]], more)).toBeCloseTo(await total(back) + 1200, 1)
   // An estimate over something that is given back becomes an invoice, too.
   const returns = [jobs[0], await job(fixed, [line('a', 400), line('returned', -50)])]
   const { projectId } = await post('estimatemaker', { selectedProjectIds: returns, includeItems: true })
