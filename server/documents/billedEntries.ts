@@ -3,7 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database } from '../core/database'
 import type { House } from '../core/house'
-import { billedIn, invoicesOf, isBilled, isInvoice, jobsOf, takeOff } from './billedWork'
+import { billedIn, invoicesOf, isBilled, isInvoice, jobsFrom, jobsOf, takeOff } from './billedWork'
 import { isResumed } from './documentRules'
 
 const { Canceled, Deleted, Done, Invoiced } = ProjectStatus
@@ -59,7 +59,7 @@ export function freeWithInvoice({ db, documents }: House, table: string) {
 
 /** Jobs and estimates that no invoice bills any more can be invoiced again. */
 export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
-  for (const job of jobs) {
+  for (const job of new Set([...jobs, ...estimates.flatMap((estimate) => jobsFrom(db, estimate))])) {
     if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
   }
   for (const estimate of estimates.filter((estimate) => !invoicesOf(db, estimate).length)) {

@@ -33,6 +33,10 @@ export const invoicesOf = (db: Database, estimate: number, where = sql`1`) =>
 /** The jobs that an invoice names. */
 export const jobsOf = (db: Database, invoice: number) => found(db, invoice, sql`id in (${sourcesOf(invoice, JobSource)})`)
 
+/** The jobs that were made of an estimate, or of a part of it. */
+export const jobsFrom = (db: Database, estimate: number) =>
+  found(db, estimate, sql`typeId = ${ProjectType.WorkJob} and id in (${madeOf(estimate, EstimateSource)})`)
+
 /** With the deleted and canceled ones: what was paid on them counts in the next. */
 export const allInvoicesOf = (db: Database, estimate: number) =>
   found(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null and id in (${madeOf(estimate, EstimateSource)})`)

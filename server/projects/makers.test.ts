@@ -103,6 +103,15 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
+  // A job whose estimate was billed by mistake, too, is free once both invoices are gone.
+  const estimate = await post('project', { typeId: ProjectType.Estimate, items: lines })
+  const { id: deck } = await post('project', { ...estimate, typeId: ProjectType.WorkJob })
+  await ann.ask(`PUT project/${deck}?modified=status`, { status: ProjectStatus.Done })
+  const { projectId: bill } = await post('invoicemaker', { includeProject: true, projectId: deck })
+  const { id: whole } = await post('project', { ...estimate, typeId: ProjectType.Invoice })
+  for (const id of [bill, whole]) await ann.ask(`DELETE project/${id}`)
+  expect((await get(`project/${deck}`)).status).toBe(ProjectStatus.Done)
+
   // What is taken off an invoice, with its section or as its only line, waits for the next one.
   const { projectId: less } = await post('invoicemaker', wish)
   await post('invoicemaker', { ...wish, selectedJobsIds: [roof], addToProjectId: less })
