@@ -61,13 +61,17 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
       where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`),
     (some) => some.map(({ id, user, data }) => {
-      const { expenseCategoryId, value, tax, beforeTaxes, paymentType, validated, ...expense } = JSON.parse(data) as Omit<Expense, 'id' | 'userId' | 'status'>
+      // Named one by one: the record keeps whatever else a request put there, such as another amount.
+      const {
+        date, name, description, projectId, clientId, accountId, expenseCategoryId: categoryId,
+        value, tax, beforeTaxes, paymentType, validated,
+      } = JSON.parse(data) as Omit<Expense, 'id' | 'userId' | 'status'>
       const sign = paymentType === 'creditnote' ? -1 : 1
       const taxes = (tax?.details ?? []).filter(({ enable, value }) => enable && value).map((detail) => [detail.name ?? '', sign * detail.value!])
       return {
-        id, user, status: statusOf(validated), categoryId: expenseCategoryId,
+        id, user, date, name, description, projectId, clientId, accountId, categoryId, status: statusOf(validated),
         type: paymentType, amount: sign * (value ?? 0), beforeTaxAmount: sign * (beforeTaxes ?? value ?? 0),
-        taxes: Object.fromEntries(taxes) as Record<string, number>, ...expense,
+        taxes: Object.fromEntries(taxes) as Record<string, number>,
       }
     })),
 

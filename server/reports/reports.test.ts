@@ -24,7 +24,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   // The last minute of March in Chicago, and the first of April.
   await make('expense', { ...common, name: 'Boards', value: 21, date: '2026-04-01T04:59:00Z', tax: { details: [{ enable: true, name: 'GST', rate: 5, value: 1 }] } })
   await make('expense', { ...common, name: 'Late', value: 50, date: '2026-04-01T05:00:00Z' })
-  await make('expense', { ...common, name: 'Returned', value: 6, paymentType: 'creditnote', date: '2026-03-10T12:00:00Z' })
+  await make('expense', { ...common, name: 'Returned', value: 6, paymentType: 'creditnote', date: '2026-03-10T12:00:00Z', amount: 5000, userName: 'Eve' })
   await make('expense', { ...common, name: 'Unsure', value: 999, validated: false, date: '2026-03-10T12:00:00Z' })
   await make('worklog', { clientId: client.id, startDate: '2026-03-05T15:00:00Z', durationSec: 5400, rate: 30, serviceRate: 80 })
   await make('mileage', { clientId: client.id, date: '2026-03-05T15:00:00Z', distance: 12.5, distanceUnit: 'km', rate: 0.6 })
@@ -43,6 +43,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
 
   const { lines } = await report('detailedreport')
   expect(lines.map(({ type }: { type: string }) => type)).toEqual(['worklog', 'mileage', 'expense', 'invoice', 'income', 'expense'])
+  expect(lines[2]).toMatchObject({ expenseAmount: -6, userName: 'ann' })
   expect(lines[3]).toMatchObject({ beforeTaxAmount: 200, taxes: { GST: 10 }, afterTaxAmount: 210 })
   const rows = parse((await ask(`GET export/detailed/detailed.csv?${march}`)).data, { bom: true, columns: true }) as Record<string, string>[]
   expect(rows.map((row) => [row.Type, row['Client Name'], row.Income, row.Expense, row.Amount, row.Unit])).toEqual([
