@@ -48,6 +48,12 @@ test('a series keeps its clock time when clocks change, and only another repetit
   expect(await starts()).toEqual(['01-31T15:00', '02-28T15:00', '03-31T14:00', '04-30T14:00'])
   const endless = await owner.ask('POST agenda', { startDate: '2026-03-03T15:00:00Z', frequency: RepeatFrequency.Daily, repeatUntil: '2036-03-03T15:00:00Z' })
   expect([endless.status, (await starts()).length]).toEqual([400, 4])
+  // Sixty kilobytes a thousand times, or any number of series, would fill the disk for everybody.
+  const daily = { startDate: '2026-03-03T15:00:00Z', frequency: RepeatFrequency.Daily, repeatUntil: '2026-03-04T15:00:00Z' }
+  const long = { ...daily, repeatUntil: '2028-03-03T15:00:00Z', more: 'x'.repeat(60_000) }
+  expect((await owner.ask('POST agenda', long)).status).toBe(400)
+  const answers = await Promise.all(Array.from({ length: 100 }, () => owner.ask('POST agenda', daily)))
+  expect(answers.map(({ status }) => status)).toContain(429)
 })
 
 test('the calendar of a guest goes by the clock of their device', async () => {

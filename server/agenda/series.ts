@@ -2,8 +2,8 @@ import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { clockIn, dayIn, laterDay, momentIn } from '../core/days'
 import { Refusal } from '../core/refusal'
 
-/** More would fill the calendar by one press. */
-const most = 1000
+/** More would fill the calendar by one press. Each time holds all words of the first one, so long ones are repeated less often. */
+const mostTimes = (item: object) => Math.min(1000, Math.floor(2_000_000 / JSON.stringify(item).length))
 
 type Repetition = Pick<AgendaItem, 'startDate' | 'frequency' | 'repeatInterval' | 'repeatDays' | 'repeatUntil'>
 
@@ -37,6 +37,7 @@ export function laterStarts(item: Repetition, timeZone?: string) {
   const last = dayIn(new Date(repeatUntil), timeZone)
   const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
   const starts: Date[] = []
+  const most = mostTimes(item)
   for (let count = 0; ; count += step) {
     const days = turn(item, first, count)
     for (const day of days) {
