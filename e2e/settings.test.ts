@@ -67,3 +67,10 @@ test('two tabs change the same taxes, and both changes stand; a refused or lost 
   await two.getByRole('button', { name: 'Retry' }).waitFor()
   expect(await two.getByRole('button', { name: 'Save' }).count()).toBe(0)
 })
+
+test('a double click switches the calendar feed on, and not off again', async () => {
+  const page = await openIn(await member(), '/settings/calendar')
+  await page.getByRole('button', { name: 'Enable' }).click({ clickCount: 2, delay: 100 })
+  await page.reload()
+  await page.getByRole('button', { name: 'Disable' }).waitFor()
+})
