@@ -1,4 +1,4 @@
-import { effectScope, reactive } from 'vue'
+import { effectScope, nextTick, reactive } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { dateSlider } from './dateSlider'
 
@@ -9,7 +9,8 @@ afterEach(() => { vi.useRealTimers() })
 function strip(view?: string) {
   const told = { selected: 14, range: [11, 18] }
   const days = (...dates: Date[]) => dates.map((date) => date.getDate())
-  const slider = effectScope().run(() => dateSlider(reactive({ startDate: new Date('2026-10-11T00:00'), date: new Date('2026-10-14T10:00'), view }), {
+  const props = reactive({ startDate: new Date('2026-10-11T00:00'), date: new Date('2026-10-14T10:00'), view })
+  const slider = effectScope().run(() => dateSlider(props, {
     select: (date) => { [told.selected] = days(date) }, change: (...range) => { told.range = days(...range) },
   }))!
   const drag = (x: number, y: number, fromBottom = 40) => {
@@ -17,7 +18,7 @@ function strip(view?: string) {
     for (const part of [0.05, 0.5, 1]) slider.move({ clientX: 200 + x * part, clientY: 20 + y * part } as PointerEvent, 400)
     slider.release()
   }
-  return { slider, told, drag }
+  return { props, slider, told, drag }
 }
 
 test('a finger moves the week to the side, and down opens a list that leads back to the selected day', () => {
@@ -35,6 +36,16 @@ test('a finger moves the week to the side, and down opens a list that leads back
   list.slider.wheel({ deltaY: 300 } as WheelEvent)
   list.slider.toggle()
   expect([list.slider.strip.isOpen, list.told]).toEqual([false, { selected: 14, range: [11, 18] }])
+})
+
+test('a day that is pressed in the list stays in sight', async () => {
+  const { props, slider, drag } = strip()
+  drag(0, 60, 5)
+  drag(0, -84)
+  props.date = new Date('2026-11-11T00:00')
+  await nextTick()
+  // The first line stands above the list.
+  expect(slider.weeks[1].start).toEqual(new Date('2026-11-08T00:00'))
 })
 
 test('an arrow keeps the weekday, and the bar of a month moves by nothing', () => {

@@ -83,6 +83,8 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   }
   watch(() => props.date, (date) => {
     goTo(date)
+    // Its week stands on top of the list, however far that was scrolled.
+    strip.kept = 0
     const end = endOf(date, strip.isOpen)
     tell.select(date, strip.startDate, end)
     tell.change(strip.startDate, end)
