@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, open, openIn, phone } from './browser'
 
-/** A photo of a receipt, slightly slanted. */
+/** A photo of a receipt, taken from the wrong side of the counter and slanted. */
 async function photo(rows: [string, string?][]) {
   const page = await open('/robots.txt', { viewport: { width: 620, height: 760 } })
-  await page.setContent(`<body style="background: #776"><table style="width: 500px; margin: 40px; padding: 16px; background: #fff; font: 22px monospace; rotate: 2deg">
+  await page.setContent(`<body style="background: #776"><table style="width: 500px; margin: 180px 40px; padding: 16px; background: #fff; font: 22px monospace; rotate: 99deg">
     ${rows.map(([text, amount = '']) => `<tr><td>${text}<td style="text-align: right">${amount}`).join('')}</table>`)
   return page.screenshot({ type: 'jpeg' })
 }

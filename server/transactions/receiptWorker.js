@@ -28,8 +28,7 @@ function slopeOf(words) {
 }
 
 /** Words at the same height along the slant are a row, however far they stand from each other. */
-function rowsOf(words) {
-  const slope = slopeOf(words)
+function rowsOf(words, slope) {
   const heightOf = ({ rect }) => middle(rect).y - slope * middle(rect).x
   const rows = []
   for (const word of words.sort((a, b) => heightOf(a) - heightOf(b))) {
@@ -52,7 +51,8 @@ function read({ pixels, width, height }) {
   engine.setVariable('tessedit_pageseg_mode', sparseText)
   const words = engine.getTextBoxes('word').filter(({ text, confidence }) => text.trim() && confidence > 0.3)
   engine.clearImage()
-  return rowsOf(words)
+  const slope = slopeOf(words)
+  return { rows: rowsOf(words, slope), slope }
 }
 
 parentPort.on('message', (picture) => parentPort.postMessage(read(picture)))

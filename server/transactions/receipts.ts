@@ -33,15 +33,15 @@ export function receipts({ route, db, settings, closing }: House) {
     return started
   }
 
-  async function rowsOf(path: string, rotation: number) {
-    const { data, info } = await sharp(path, { failOn: 'none' }).autoOrient().rotate(rotation)
+  async function read(path: string, rotation: number, until: number) {
+    const { data, info } = await sharp(path, { failOn: 'none' }).autoOrient().rotate(rotation, { background: 'white' })
       .resize({ width: 1600, height: 2400, fit: 'inside', withoutEnlargement: true }).flatten({ background: 'white' })
       .greyscale().normalise().toColourspace('b-w').raw().toBuffer({ resolveWithObject: true })
-    const timer = setTimeout(end, longestSeconds * 1000)
+    const timer = setTimeout(end, until - Date.now())
     try {
       const worker = await running()
       worker.postMessage({ pixels: data, width: info.width, height: info.height })
-      return await answerOf(worker) as ReceiptRow[]
+      return await answerOf(worker) as { rows: ReceiptRow[], slope: number }
     } catch (failure) {
       end()
       throw failure
@@ -51,13 +51,28 @@ export function receipts({ route, db, settings, closing }: House) {
     }
   }
 
+  async function rowsOf(path: string, rotation: number, until: number) {
+    const { rows, slope } = await read(path, rotation, until)
+    const degrees = Math.atan(slope) * 180 / Math.PI
+    // Slanted letters are misread: turned upright, the photo is read once more.
+    return Math.abs(degrees) < 3 ? rows : (await read(path, rotation - degrees, until)).rows
+  }
+
   route('GET analyze/expense', 'expenses', async ({ who, caller, language, query: { uploadId } }) => {
     const upload = db.get<{ file: number, rotation: number }>(sql`
       select file, rotation from upload where id = ${uploadId} and workspace = ${caller.workspace} and ext = '.jpg'`)
     if (!upload) throw notFound()
-    const rows = await inTurn(who, () => rowsOf(join(settings.data, 'uploads', String(upload.file), 'original'), upload.rotation))
     const monthFirst = language === 'en' && !!timeZoneOf(db, caller.user)?.startsWith('America/')
-    return readRows(rows, { today: new Date(), monthFirst })
+    const path = join(settings.data, 'uploads', String(upload.file), 'original')
+    return inTurn(who, async () => {
+      const until = Date.now() + longestSeconds * 1000
+      // Above a table, a phone doesn't know which side is up.
+      for (const turn of [0, 90, 270, 180]) {
+        const found = readRows(await rowsOf(path, upload.rotation + turn, until), { today: new Date(), monthFirst })
+        if (found.date || found.grandTotal) return found
+      }
+      return {}
+    })
   })
 }
 
