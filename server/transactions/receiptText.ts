@@ -1,4 +1,5 @@
 import { monthOf } from '../../model/dates/monthOf'
+import { roundMoney } from '../../model/money'
 import type { ReceiptAnalysis } from '../../model/transactions'
 
 /** A line of a receipt with the height of its letters. */
@@ -13,6 +14,7 @@ const amountIn = (text: string) => {
 
 const isTotal = /\b(total|montant [dà]|amount due|importe)\b/i
 const isPart = /\b(sub|sous|before|avant|antes|tax(es)?|tva|tps|tvq|gst|hst|pst|qst|iva|items?|articles|savings|saved|rabais|discount|descuento)\b|sub-?total/i
+const isTip = /\b(tip|gratuity|pourboire|propina)\b/i
 const isHead = /^\W*(invoice|receipt|sales receipt|facture|re[cç]u|factura|recibo|ticket|welcome|bienvenue|bienvenidos?)\W*$/i
 
 function totalOf(rows: ReceiptRow[]) {
@@ -22,7 +24,12 @@ function totalOf(rows: ReceiptRow[]) {
     const next = rows[i + 1]?.text ?? ''
     return amountIn(text) ?? (/[a-z]{2}/i.test(next) ? undefined : amountIn(next)) ?? []
   })
-  return totals.length ? Math.max(...totals) : undefined
+  if (!totals.length) return undefined
+  const total = Math.max(...totals)
+  // A tip is often added below the total: then what was paid stands there, too.
+  const tip = rows.filter(({ text }) => isTip.test(text)).map(({ text }) => amountIn(text)).find(Boolean)
+  const paid = roundMoney(total + (tip ?? 0))
+  return rows.some(({ text }) => amountIn(text) === paid) ? paid : total
 }
 
 interface Reader { today: Date, /** Whether 03/04 is the 4th of March. */ monthFirst: boolean }
