@@ -35,7 +35,9 @@ const fields = { project: 'projectId', client: 'clientId', property: 'propertyId
 export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: EntryView) {
   const profile = getUserProfile()
   const { readOnlyProject, readOnlyClient } = options
-  const shown = reactive<Shown>({})
+  // A service that is its owner's alone is named to whoever has worked on it, but can't be read.
+  const { productMappingId, productMappingName } = entry
+  const shown = reactive<Shown>({ service: productMappingName ? { id: productMappingId, label: productMappingName } : undefined })
   const sees = {
     project: (isVisible(profile.jobs) || isVisible(profile.projects)) && (!readOnlyProject || (!!entry.projectId && !entry.bindToProject)),
     client: isVisible(profile.clients) && !readOnlyClient,
@@ -57,8 +59,11 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
     }, { immediate: true })
   }
   follow('project', sees.project, (id) => projectService.getProjectItem(id))
-  follow('client', isVisible(profile.clients), clientService.getClient)
-  follow('property', isVisible(profile.clients), clientService.getClient)
+  // Who may not see a client is not told the name, either. Asking all the same would say so each time.
+  const hidden = entry.id && entry.clientName === undefined ? [entry.clientId, entry.propertyId] : []
+  const getClient = async (id: number) => (hidden.includes(id) ? undefined : clientService.getClient(id))
+  follow('client', isVisible(profile.clients), getClient)
+  follow('property', isVisible(profile.clients), getClient)
   follow('service', sees.service, async (id) => {
     const { label, customItemPrice } = await productService.getCustomItem(id)
     // New hours begin with the service of the last ones, which costs what it did.
