@@ -30,9 +30,8 @@ declare module '../core/events' {
 /** A new one belongs where the last one did, unless it is made for something else. */
 export function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
   const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
-  return {
-    projectId: projectId ?? last('Project'), clientId: clientId ?? ((projectId ?? undefined) === last('Project') ? last('Client') : undefined),
-  }
+  const project = projectId ?? last('Project')
+  return { projectId: project, clientId: clientId ?? (project === last('Project') ? last('Client') : undefined) }
 }
 
 /** Stores it and opens it; what failed can be tried again. */
