@@ -168,8 +168,10 @@ test('an appointment is dragged on the map of its day, and moved on by keys; map
   const next = map.getByRole('button', { name: '1. Kilbride & Roy' })
   await expect.poll(() => next.evaluate((mark) => mark.getBoundingClientRect().x)).toBeGreaterThan(115)
   await map.getByRole('button', { name: 'Back' }).tap()
+  const freeHours = page.waitForResponse(/availabilities/)
   await event.getByRole('button', { name: 'Save' }).tap()
   await event.waitFor({ state: 'detached' })
+  await freeHours
   expect((await ask('GET', `agenda?clientId=${id}`)).items).toMatchObject([{ startDate: at(11, 45), durationSec: 5400 }])
   await expect.poll(() => today.textContent()).toContain('2h30')
 
