@@ -16,9 +16,10 @@ export function moneyDocumentMenus(screen: MoneyDocumentActions) {
 
   const canMove = () => hasRight(getUserProfile()[right]) && hasRight(getUserProfile().projects)
   const schedule = () => base.whenStored(() => scheduleEvent(project()))
-  /** Hours, expenses and mileages become lines of this invoice. */
+  /** Hours, expenses and mileages become lines of this invoice: its client's are offered first. */
   const addWork = () => base.whenStored(async () => {
-    if (await question('show-invoice-maker', { addToProjectId: Number(project().id), includeExpenses: true })) broadcast('refresh')
+    const { id, clientId } = project()
+    if (await question('show-invoice-maker', { addToProjectId: Number(id), clientId, includeExpenses: true })) broadcast('refresh')
   })
   const has = (event: string) => () => hasListener(event)
 
