@@ -44,13 +44,14 @@ test.each([
   ['paused', { lastPauseDate: at('09:00:00').toISOString() }, { durationSec: 3600 }],
   ['paused for a while', { pauseDurationSec: 1800 }, { durationSec: 131 * 60, pauseDurationSec: 1800 }],
   ['stopped', { durationSec: 1200 }, { durationSec: 1200 }],
-])('a timer that another device has %s since is clocked out from there', async (_, there, stored) => {
+])('a timer that another device has %s since is clocked out from there, and other actions leave it so', async (_, there, stored) => {
   const log = { id: 1, startDate: at('08:00:00').toISOString() }
   const { view, save } = popupOf(log)
   vi.mocked(timesheetService.getWorkLog).mockResolvedValue([{ ...log, ...there }])
   view.entry.comment = 'North side'
   await view.act()
-  expect(save.mock.calls[0][0]).toMatchObject({ ...stored, comment: 'North side' })
+  await view.more[0].callback!()
+  expect(save.mock.calls.map(([sent]) => sent)).toMatchObject([{ ...stored, comment: 'North side' }, there])
 })
 
 test('work, pause and end stay consistent however they are corrected', () => {

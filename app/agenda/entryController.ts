@@ -77,7 +77,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   async function store(silent = !!options.readOnlyClient, step?: (timer: CalendarEntry) => void) {
     const sent = deepClone(entry)
     try {
-      if (step) await underWait(() => stepOn(sent, JSON.parse(before.value), step)).catch(handleError)
+      if (!isAgenda && entry.id && !hasEnd(entry)) await underWait(() => stepOn(sent, JSON.parse(before.value), step)).catch(handleError)
       const saved = await save(sent, silent) as CalendarEntry | undefined
       return { ...sent, ...saved?.id && { id: saved.id } }
     } catch {

@@ -52,11 +52,11 @@ function workLogEdition(log: WorkLog, options?: Options) {
 const timerFields = ['startDate', 'durationSec', 'pauseDurationSec', 'lastPauseDate'] as const
 
 /** Takes the next step of a timer from where it stands now: another device may have paused or stopped it. What was edited here stays. */
-export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step: (log: T) => void) {
+export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step?: (log: T) => void) {
   const [stored] = await timesheetService.getWorkLog({ workLogId: log.id! })
   const edited = changedFields(known, log)
   for (const field of timerFields) if (stored && !edited.includes(field)) log[field] = stored[field] as never
-  step(log)
+  step?.(log)
 }
 
 /** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
