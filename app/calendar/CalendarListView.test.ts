@@ -15,10 +15,11 @@ function timesheetWith(...logs: { userId: number, startDate: string }[]) {
   const date = new Date('2026-10-15T01:00:00')
   vi.useFakeTimers({ now: date, toFake: ['Date'] })
   const { first, last } = getWeek(date)
-  const { itemsPerDate: timesheet } = buildTimesheetList(first, last, logs.map((log, id) => ({ id, ...log })), date)
+  const model = logs.map((log, id) => ({ id, ...log }))
+  const { itemsPerDate: timesheet } = buildTimesheetList(first, last, model, date)
   const place = document.createElement('div')
   HTMLElement.prototype.scrollTo = () => {}
-  createApp(() => h(CalendarListView, { view: 'list-daily', timesheet, date, userId: '2', isTimesheet: true })).mount(place)
+  createApp(() => h(CalendarListView, { view: 'list-daily', timesheet, model, date, userId: '2', isTimesheet: true })).mount(place)
   return [...[...place.querySelectorAll('.work')].map((entry) => !!entry.querySelector('.steps')), !!place.querySelector('.clock-in')]
 }
 

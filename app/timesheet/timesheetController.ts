@@ -1,5 +1,6 @@
 import { nextTick, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
+import { addDays } from '../../model/dates/dates'
 import type { WorkLog } from '../../model/timesheet'
 import { calendarBase, takeOpened } from '../calendar/calendarBase'
 import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
@@ -21,7 +22,9 @@ export function timesheetController() {
   const base = calendarBase({
     title: 'TS.TITLE', viewKey: 'TimesheetView', team: { profileCode: 'timesheet', includeEveryone: true },
     views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
-    load: async (range) => ({ items: await timesheetService.getWorkLog(range) as CalendarEntry[] }),
+    // A timer may run since the evening before the week.
+    load: async ({ startDate, ...range }) =>
+      ({ items: await timesheetService.getWorkLog({ startDate: addDays(startDate, -1), ...range }) as CalendarEntry[] }),
   })
   const canNewTimesheet = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
 
