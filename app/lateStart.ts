@@ -1,0 +1,15 @@
+import { hideRings, keepFocus } from './core/navigation/keptFocus'
+
+// Runs once the first screen stands, which doesn't wait for it.
+keepFocus()
+hideRings()
+
+if (window.CSS?.supports('-moz-appearance', 'none')) {
+  window.addEventListener('vite:preloadError', () => window.addEventListener('online', bringScripts, { once: true }), { once: true })
+}
+
+/** Firefox never asks again for a script that did not come: a new page brings it, as soon as that drops nothing. */
+function bringScripts() {
+  if (dispatchEvent(new Event('beforeunload', { cancelable: true }))) location.reload()
+  else setTimeout(bringScripts, 5000)
+}
