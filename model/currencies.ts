@@ -1,3 +1,5 @@
+import { capital } from './capital'
+
 /** `pos`: the symbol stands before the number (p) or after it (s). */
 export interface CurrencyInfo { code: string, name: string, country: string, symbol: string, pos: 'p' | 's' }
 
@@ -13,7 +15,7 @@ export const currencies: readonly CurrencyInfo[] = [
 export const currencyName = ({ code, name }: CurrencyInfo, language: string) => {
   if (language === 'en') return name
   const known = new Intl.DisplayNames(language, { type: 'currency' }).of(code)!
-  return known[0].toUpperCase() + known.slice(1)
+  return capital(known)
 }
 
 /** The chosen currency, else that of the country, else the US dollar. */

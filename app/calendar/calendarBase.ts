@@ -1,5 +1,6 @@
 import { computed, reactive, watch } from 'vue'
 import type { AgendaUser } from '../../model/agenda'
+import { capital } from '../../model/capital'
 import { areSameDatesOnly, getWeek } from '../../model/dates/dates'
 import { buildTimesheetList, hasEnd, type TimesheetDay, type TimesheetList } from '../../model/timesheet'
 import { smartDate } from '../controls/display/dateText'
@@ -118,7 +119,7 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
     reload()
   })
 
-  if (title) useScreen({ title, titleLong: () => smartDate(state.selectedDate, 'month-year'), back: () => navigateTo('/home') })
+  if (title) useScreen({ title, titleLong: () => capital(smartDate(state.selectedDate, 'month-year')), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })
   const retry = () => { underWait(() => reload()) }
   // The panel above a screen may have changed what that shows.

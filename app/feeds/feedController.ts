@@ -30,9 +30,10 @@ export function feedController() {
       broadcast('feed-view/refresh')
       try {
         const client = await clientService.getClient(clientId, shareId)
-        const key = shareId ?? client.shareId
-        // Shown together: the business stands above the client. The feed is there without it, too.
-        const business = key ? await showroomService.getShowroom(client.businessId as number, key).catch(() => view.business) : undefined
+        // Shown together: for the client, the business stands above them. The feed is there without it, too.
+        const business = shareId
+          ? await showroomService.getShowroom(client.businessId as number, shareId).catch(() => view.business)
+          : undefined
         if (isNewest()) Object.assign(view, { client: { ...client }, business, failure: '' })
       } catch (failure) {
         if (!isNewest()) return

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { capital } from '../../model/capital'
 import { authPersistence } from '../core/device/authPersistence'
 import { bindGoBack } from '../core/navigation/backStack'
 import { broadcast, on } from '../core/events'
@@ -44,8 +45,7 @@ export function homeController() {
 const askToJoin = () => { if (isSignedIn() && authPersistence.getValue('JoinTeam')) broadcast('join-team') }
 
 function today() {
-  const date = new Date().toLocaleDateString(language.value, { weekday: 'long', month: 'long', day: 'numeric' })
-  return date[0].toUpperCase() + date.slice(1)
+  return capital(new Date().toLocaleDateString(language.value, { weekday: 'long', month: 'long', day: 'numeric' }))
 }
 
 function renewUser() {

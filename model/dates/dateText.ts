@@ -1,3 +1,4 @@
+import { capital } from '../capital'
 import { addDays, areSameDatesOnly, isValid, type DateLike } from './dates'
 
 const patterns = {
@@ -38,7 +39,7 @@ export const withOrdinal = (text: string, language: string) => (language === 'fr
 /** The full name of a month, 0 for January, as it stands in titles. */
 export function getMonthLabelLong(month: number, language: string) {
   const name = inLocale('MMMM', new Date(2000, month, 1), language)
-  return language === 'es' ? name[0].toUpperCase() + name.slice(1) : name
+  return language === 'es' ? capital(name) : name
 }
 
 const two = (value: number) => String(value).padStart(2, '0')
