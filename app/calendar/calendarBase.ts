@@ -121,14 +121,15 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
 
   if (title) useScreen({ title, titleLong: () => capital(smartDate(state.selectedDate, 'month-year')), back: () => navigateTo('/home') })
   on('refresh', () => { reload() })
-  const retry = () => { underWait(() => reload()) }
   // The panel above a screen may have changed what that shows.
-  on('timesheet/changed', retry)
+  on('timesheet/changed', () => { underWait(() => reload()) })
   on('back-online', () => { reload() })
   reload()
 
   return reactive({
-    state, members, views, currentView, shown, userId: authPersistence.getUserId(), retry, changed, fetchTimesheet, dateChange, showMember,
+    state, members, views, currentView, shown, userId: authPersistence.getUserId(), changed, fetchTimesheet, dateChange, showMember,
+    // The week above the days could not be read, either.
+    retry: () => broadcast('timesheet/changed'),
     selectDate: (date: Date) => { state.selectedDate = date },
     showToday: () => !areSameDatesOnly(state.selectedDate, new Date()),
     today: () => { state.selectedDate = new Date() },

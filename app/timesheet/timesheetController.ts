@@ -46,7 +46,7 @@ export function timesheetController() {
   const { timesheetId: workLogId } = addressParams()
   if (workLogId) {
     underWait(() => timesheetService.getWorkLog({ workLogId }))
-      .then(([log]) => (log ? editWorkLog(log) : showError(undefined)), showError)
+      .then(([log]) => (log ? editWorkLog(log) : showError({ status: 404 })), showError)
   }
 
   return reactive({ base, canNewTimesheet, newItem })
