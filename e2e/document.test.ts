@@ -68,6 +68,20 @@ test('two tabs change the same line and the same taxes, and both stand', async (
   await expect.poll(async () => (await read()).tax).toMatchObject({ markup: 10, discount: 5 })
 })
 
+test('another tab shows a line as it was changed here, and keeps what is being typed there', async () => {
+  const { page, id, read } = await estimate()
+  const other = await openIn(page.context(), `/estimate/${id}`)
+  const [footings, stairs] = ['Footings', 'Stairs'].map((name) => (tab = other) => tab.getByRole('listitem').filter({ hasText: name }).getByLabel('Price'))
+  await footings(page).waitFor()
+  await stairs().fill('12')
+  await footings(page).fill('70')
+  await expect.poll(() => footings().inputValue()).toBe('70.00')
+  await stairs().press('End')
+  await stairs().pressSequentially('5')
+  await expect.poll(async () => (await read()).items).toMatchObject([{ customPrice: 70 }, { customPrice: 125 }])
+  await expect.poll(() => stairs(page).inputValue()).toBe('125.00')
+})
+
 test('what leaves the business is what stands on the page, or the page says why it does not go', async () => {
   const { page, read } = await estimate()
   const quantity = page.getByRole('listitem').filter({ hasText: 'Footings' }).getByLabel('Quantity')

@@ -1,3 +1,5 @@
+import { tellOtherTabs } from './otherTabs'
+
 const pending = new Set<Promise<unknown>>()
 
 /** Notes a write of a document, for whoever must wait for all of them. Answers it unchanged. */
@@ -5,6 +7,7 @@ export function addPromise<T>(write: Promise<T>): Promise<T> {
   const settle = () => { pending.delete(write) }
   pending.add(write)
   write.then(settle, settle)
+  write.then(tellOtherTabs, () => {})
   return write
 }
 
