@@ -10,6 +10,8 @@ declare module '../core/events' {
 
 export async function newMileage(request: EntryRequest = {}) {
   const once = createOnce()
-  const mileage = placeOf('Mileage', request)
-  await create('mileage', () => once((requestKey) => mileageService.create(mileage, { requestKey })), 'create_mileage')
+  await create('mileage', async () => {
+    const mileage = await placeOf('Mileage', request)
+    return once((requestKey) => mileageService.create(mileage, { requestKey }))
+  }, 'create_mileage')
 }

@@ -1,14 +1,17 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { hereAlone } from '../core/http/pageBusiness'
+import { projectService } from '../documents/projectService'
 import { placeOf } from './newTransaction'
 
 test.each([
-  [{}, { projectId: 12, clientId: 3 }],
-  [{ projectId: 12 }, { projectId: 12, clientId: 3 }],
-  [{ projectId: 9 }, { projectId: 9, clientId: undefined }],
-])('a new expense for %j begins where the last one was, with the client of that project alone', (request, place) => {
+  [{}, { id: 12 }, { projectId: 12, clientId: 3 }],
+  [{ projectId: 12 }, {}, { projectId: 12, clientId: 3 }],
+  [{ projectId: 9 }, {}, { projectId: 9 }],
+  [{}, {}, {}],
+])('a new expense for %j begins where the last one was, of whose project is left %j', async (request, project, place) => {
   authPersistence.setUserValue(hereAlone('ExpenseLastProjectId'), 12)
   authPersistence.setUserValue(hereAlone('ExpenseLastClientId'), 3)
-  expect(placeOf('Expense', request)).toEqual(place)
+  vi.spyOn(projectService, 'getProjectItem').mockResolvedValue(project)
+  expect(await placeOf('Expense', request)).toEqual(place)
 })

@@ -6,6 +6,7 @@ import { underWait } from '../core/dialogs/waits'
 import { hereAlone } from '../core/http/pageBusiness'
 import { navigateToFrom } from '../core/navigation/navigation'
 import { createOnce } from '../core/records/createOnce'
+import { projectService } from '../documents/projectService'
 import { incomeService } from '../payments/paymentsService'
 import { expenseService } from './expenseService'
 import { readReceipt } from './readReceipt'
@@ -27,10 +28,11 @@ declare module '../core/events' {
   }
 }
 
-/** A new one belongs where the last one did, unless it is made for something else. */
-export function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
+/** A new one belongs where the last one did, unless it is made for something else, or that document was deleted. */
+export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
   const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
   const project = projectId ?? last('Project')
+  if (!projectId && project && !(await projectService.getProjectItem(project)).id) return { clientId }
   return { projectId: project, clientId: clientId ?? (project === last('Project') ? last('Client') : undefined) }
 }
 
@@ -49,8 +51,8 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
   const read = scanUploadId ? await readReceipt(scanUploadId) : {}
   if (!read) return
   const once = createOnce()
-  const expense = { ...placeOf('Expense', request), validated: true, ...receiptFields({ ...request, ...read }) }
   await create('expense', async () => {
+    const expense = { ...await placeOf('Expense', request), validated: true, ...receiptFields({ ...request, ...read }) }
     const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, requestKey }))
     // The expense is there: without its photo it is opened, too.
     if (scanUploadId) await uploadService.linkUpload(scanUploadId, { type: 'expense', id: stored.id as number }).catch(showError)
@@ -60,6 +62,8 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
 
 export async function newIncome(request: EntryRequest = {}) {
   const once = createOnce()
-  const income = { ...placeOf('Income', request), validated: true }
-  await create('income', () => once((requestKey) => incomeService.create(income, { requestKey })))
+  await create('income', async () => {
+    const income = { ...await placeOf('Income', request), validated: true }
+    return once((requestKey) => incomeService.create(income, { requestKey }))
+  })
 }
