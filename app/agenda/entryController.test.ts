@@ -58,6 +58,9 @@ test('work, pause and end stay consistent however they are corrected', () => {
   const log: CalendarEntry = { id: 1, startDate: at('09:00:00'), durationSec: 8 * 3600 }
   setPause(log, 1800, new Date())
   expect([log.durationSec, clock(endOf(log, false))]).toEqual([7.5 * 3600, '17:00'])
+  // Picked by mistake, and corrected
+  for (const pauseSec of [10 * 3600, 1800]) setPause(log, pauseSec, new Date())
+  expect([log.durationSec, clock(endOf(log, false))]).toEqual([7.5 * 3600, '17:00'])
   setEnd(log, at('17:30:00'), false)
   expect(log.durationSec).toBe(8 * 3600)
   setDuration(log, 3600)

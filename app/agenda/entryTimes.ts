@@ -42,7 +42,7 @@ export function setEnd(entry: CalendarEntry, end: Date, isAgenda: boolean) {
 /** A pause that is entered later shortens the work and leaves its end. */
 export function setPause(log: CalendarEntry, pauseSec: number, now: Date) {
   const end = hasEnd(log) && endOf(log, false)
-  log.pauseDurationSec = pauseSec
+  log.pauseDurationSec = end ? Math.min(pauseSec, diffSec(end, floored(log.startDate!, false))) : pauseSec
   if (end) setEnd(log, end, false)
   else if (log.lastPauseDate) log.lastPauseDate = now.toISOString()
 }
