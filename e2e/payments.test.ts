@@ -139,6 +139,11 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   // A refund opens it again; a second press gives nothing back.
   await desk.goto(`/invoice/payments/${invoice}?tab=refund`)
   await desk.getByRole('tab', { name: 'Refund' }).click()
+  const refund = desk.getByRole('textbox', { name: 'Refund' })
+  await refund.fill('60')
+  await desk.getByRole('button', { name: 'Check', exact: true }).click()
+  expect(await refund.inputValue()).toMatch('60')
+  await refund.fill('')
   await desk.getByRole('button', { name: 'PayPal' }).click()
   await desk.getByRole('button', { name: 'Apply Refund' }).first().click()
   await desk.getByRole('dialog').getByRole('button', { name: 'Apply Refund' }).click()

@@ -228,7 +228,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
 
   return Object.assign(state, {
     view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, refundable,
-    depositChange, openPayment, beginRefund, updateAmounts,
+    depositChange, openPayment, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
     isByCard: () => state.payment.paymentType === 'stripe' && !!project().stripeAllowed && !isPaid(),
     isPaymentHidden: () => isFrozen() && (isPaid() || !base.minimumNextPayment()),
@@ -236,6 +236,12 @@ export function paymentsController(createToken: () => Promise<string | undefined
     chooseType(paymentType: PaymentType) {
       state.payment.paymentType = paymentType
       updateAmounts()
+    },
+    chooseRefundType(paymentType: PaymentType) {
+      const { amount } = state.refund
+      // A sum that was typed stays.
+      if (amount && amount !== suggested[1]) state.refund.paymentType = paymentType
+      else beginRefund(paymentType)
     },
     canPay() {
       const { amount, paymentType } = state.payment
