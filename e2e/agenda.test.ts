@@ -52,13 +52,21 @@ test('an appointment made on the page of a client stands in day, week and list, 
   expect((await ask('GET', `agenda?clientId=${id}`)).items).toHaveLength(2)
 })
 
-test('a link from outside shows an appointment in its own week', async () => {
+test('a link from outside shows an appointment in its own week, where it is canceled without telling the client that it was set', async () => {
   const email = await newAccount()
+  const ask = await asker(email)
+  const { id: clientId } = await ask('POST', 'client', { name: 'Ann Lindqvist', email: 'ann@example.com' })
   const startDate = new Date(new Date().setHours(10, 0, 0, 0) + 12 * 86_400_000).toISOString()
-  const { id } = await (await asker(email))('POST', 'agenda', { title: 'Spring clean', startDate, durationSec: 3600 })
+  const { id } = await ask('POST', 'agenda', { title: 'Spring clean', startDate, durationSec: 3600, clientId })
   const page = await openIn(await member(undefined, { email }), `/?agendaId=${id}&agendaDate=${startDate}`)
-  await page.getByRole('dialog', { name: 'Event' }).getByRole('button', { name: 'Cancel' }).click()
-  await page.getByRole('main').getByRole('button', { name: /Spring clean/ }).waitFor()
+  const event = page.getByRole('dialog', { name: 'Event' })
+  await event.getByRole('button', { name: /Scheduled/ }).click()
+  await page.getByRole('menuitemradio', { name: 'Canceled' }).click()
+  await event.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('main').getByRole('button', { name: /Canceled.*Spring clean/ }).click()
+  await event.getByText('ann@example.com').waitFor()
+  await event.getByRole('button', { name: 'Close' }).last().click()
+  await event.waitFor({ state: 'detached' })
 })
 
 test('a timer runs from clock-in over a pause and past midnight to clock-out, and is corrected by hand', async () => {

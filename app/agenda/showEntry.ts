@@ -1,4 +1,4 @@
-import type { AgendaItem } from '../../model/agenda'
+import { AgendaStatus, type AgendaItem } from '../../model/agenda'
 import type { FocusItem } from '../../model/focus'
 import type { WorkLog } from '../../model/timesheet'
 import { agendaService } from '../calendar/agendaService'
@@ -15,6 +15,8 @@ import { askWhatToDelete, offerToSend } from './appointments'
 import AppointmentDetails from './AppointmentDetails.vue'
 import type { EntryRequest } from './entryController'
 import EntryPopup from './EntryPopup.vue'
+
+const { Canceled, ToSchedule } = AgendaStatus
 
 const show = (title: TextKey, request: EntryRequest) =>
   askDialog<void>(EntryPopup, { title: res(title), props: { request }, extraClasses: 'entry-popup' })
@@ -36,7 +38,8 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
     const saved = await underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item))).catch(handleError)
     stored = saved
     onSaved?.(saved)
-    if (!silent && saved.clientId) offer(saved)
+    // Of one that is off or waits for a time, nobody writes that it was set.
+    if (!silent && saved.clientId && ![Canceled, ToSchedule].includes(saved.status!)) offer(saved)
     return saved
   }
   async function offer(item: AgendaItem) {
