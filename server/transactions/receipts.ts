@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import sharp from 'sharp'
+import type { ReceiptAnalysis } from '../../model/transactions'
 import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { fewAtOnce } from '../core/fewAtOnce'
@@ -66,12 +67,15 @@ export function receipts({ route, db, settings, closing }: House) {
     const path = join(settings.data, 'uploads', String(upload.file), 'original')
     return inTurn(who, async () => {
       const until = Date.now() + longestSeconds * 1000
+      let straight: ReceiptAnalysis | undefined
       // Above a table, a phone doesn't know which side is up.
       for (const turn of [0, 90, 270, 180]) {
         const found = readRows(await rowsOf(path, upload.rotation + turn, until), { today: new Date(), monthFirst })
         if (found.date || found.grandTotal) return found
+        straight ??= found
+        if (Date.now() > until - longestSeconds * 500) break
       }
-      return {}
+      return straight
     })
   })
 }
