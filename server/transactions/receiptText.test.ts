@@ -20,4 +20,5 @@ test.each([
 
 test('03/04 is read as it is written where the user lives', () => {
   expect([read('3/4/26'), read('3/4/26', { monthFirst: false }), read('2026-02-31')]).toEqual([{ date: '2026-03-04' }, { date: '2026-04-03' }, {}])
+  expect(['26/10/14 09:42', '26/10/19', '19/10/26'].map((text) => read(text, { monthFirst: false }).date)).toEqual(['2026-10-14', '2026-10-19', '2026-10-19'])
 })

@@ -40,16 +40,16 @@ function dateOf(text: string, { today, monthFirst }: Reader) {
   for (const [, one, other, year] of text.matchAll(/(?<![\d/.-])(\d\d?)[-/.](\d\d?)[-/.]((?:20)?\d\d)(?![\d/.-])/g)) {
     const isMonthFirst = Number(other) > 12 || (monthFirst && Number(one) <= 12)
     dates.push(isMonthFirst ? [year, one, other] : [year, other, one])
+    // 26/10/14, as tills in Québec print it
+    if (one.length + year.length === 4) dates.push([one, other, year])
   }
   for (const [, name, day, year] of text.matchAll(/\b(\p{L}{3,})\.? (\d\d?)(?:st|nd|rd|th)?,? (20\d\d)\b/giu)) dates.push([year, monthOf(name), day])
   for (const [, day, name, year] of text.matchAll(/\b(\d\d?)(?: de)? (\p{L}{3,})\.?(?: de)?,? (20\d\d)\b/giu)) dates.push([year, monthOf(name), day])
-  for (const [year, month, day] of dates) {
-    const date = `${year.padStart(4, '20')}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`
+  return dates.map(([year, month, day]) => `${year.padStart(4, '20')}-${String(month).padStart(2, '0')}-${day.padStart(2, '0')}`).filter((date) => {
     const time = Date.parse(date)
     // Nobody has a receipt of tomorrow, or one of ten years ago: that was misread.
-    const isLikely = new Date(time || 0).toISOString().startsWith(date) && time < +today + 864e5 && time > +today - 3650 * 864e5
-    if (isLikely) return date
-  }
+    return new Date(time || 0).toISOString().startsWith(date) && time < +today + 864e5 && time > +today - 3650 * 864e5
+  }).sort().at(-1)
 }
 
 /** Name, day and total of a receipt, as far as they can be told for sure. */
