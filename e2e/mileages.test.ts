@@ -70,3 +70,14 @@ test('the way between two clients is added to what was typed, and the mileage ke
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('link', { name: '19.8 km' }).waitFor()
 })
+
+test('a place that the server did not take is said to be lost, and can be noted again', async () => {
+  const context = await member({ ...desk, permissions: ['geolocation'], geolocation: { latitude: 45, longitude: -75 } })
+  const page = await openIn(context, '/mileages')
+  await page.getByRole('tab', { name: 'Locations' }).click()
+  await page.route('**/api/location?manual=true', (route) => route.fulfill({ status: 500, json: { errorMsg: 'The disk is full.' } }), { times: 1 })
+  await page.getByRole('button', { name: 'Add Current Location' }).click()
+  await page.getByRole('dialog').filter({ hasText: 'The disk is full.' }).getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Add Current Location' }).click()
+  await page.getByRole('main').getByRole('listitem').waitFor()
+})
