@@ -78,13 +78,16 @@ test('the end of a night is picked by its clock time alone', () => {
   expect(ends).toEqual([nextDay('01:15:00'), at('23:45:00'), start])
 })
 
-test('hours that begin with the service of the last ones are billed at its price', async () => {
+test('hours that begin with the service of the last ones are billed at its price; those of a visitor have no salary', async () => {
   vi.spyOn(productService, 'getCustomItem').mockResolvedValue({ label: 'Plumbing', customItemPrice: 95 })
-  vi.spyOn(timesheetService, 'getDefaultRate').mockResolvedValue(31.5)
-  const { view } = popupOf({ productMappingId: 4 })
+  const getRate = vi.spyOn(timesheetService, 'getDefaultRate').mockResolvedValue(31.5)
+  const { view } = popupOf({ userId: 2, productMappingId: 4 })
   const links = scope.run(() => entryLinks(view))!
   await vi.waitFor(() => expect(links.shown.service).toEqual({ id: 4, label: 'Plumbing' }))
   expect(view.entry).toMatchObject({ serviceRate: 95, rate: 31.5 })
+
+  scope.run(() => entryLinks(popupOf({}).view))
+  expect(getRate).toHaveBeenCalledOnce()
 })
 
 test('a client and a service that the user may not see are not asked for, and stay', async () => {

@@ -76,7 +76,9 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   })
 
   if (!isAgenda && !entry.id) {
-    watch(() => entry.impersonateUserId!, (member) => {
+    watch(() => entry.impersonateUserId, (member) => {
+      // Visitors have no id.
+      if (!member) return
       timesheetService.getDefaultRate(member).then((rate) => { if (member === entry.impersonateUserId) entry.rate ??= rate }, showError)
     }, { immediate: true })
   }

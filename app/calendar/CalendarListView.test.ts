@@ -10,8 +10,8 @@ import CalendarListView from './CalendarListView.vue'
 
 afterEach(() => { vi.useRealTimers() })
 
-/** What user 2 sees an hour after midnight: of each entry whether it has buttons, then whether one can clock in. */
-function timesheetWith(...logs: { userId: number, startDate: string }[]) {
+/** What somebody sees an hour after midnight: of each entry whether it has buttons, then whether one can clock in. */
+function timesheetOf(userId: string | null, ...logs: { userId: number, startDate: string }[]) {
   const date = new Date('2026-10-15T01:00:00')
   vi.useFakeTimers({ now: date, toFake: ['Date'] })
   const { first, last } = getWeek(date)
@@ -19,17 +19,18 @@ function timesheetWith(...logs: { userId: number, startDate: string }[]) {
   const { itemsPerDate: timesheet } = buildTimesheetList(first, last, model, date)
   const place = document.createElement('div')
   HTMLElement.prototype.scrollTo = () => {}
-  createApp(() => h(CalendarListView, { view: 'list-daily', timesheet, model, date, userId: '2', isTimesheet: true })).mount(place)
+  createApp(() => h(CalendarListView, { view: 'list-daily', timesheet, model, date, userId, isTimesheet: true })).mount(place)
   return [...[...place.querySelectorAll('.work')].map((entry) => !!entry.querySelector('.steps')), !!place.querySelector('.clock-in')]
 }
 
 test('who sees the timers of colleagues has the buttons of their own', () => {
   setUserProfile({ timesheet: AccessRight.ViewAll } as UserProfile)
-  expect(timesheetWith({ userId: 1, startDate: '2026-10-15T00:10:00' })).toEqual([false, true])
-  expect(timesheetWith({ userId: 2, startDate: '2026-10-15T00:10:00' })).toEqual([true, false])
+  expect(timesheetOf('2', { userId: 1, startDate: '2026-10-15T00:10:00' })).toEqual([false, true])
+  expect(timesheetOf('2', { userId: 2, startDate: '2026-10-15T00:10:00' })).toEqual([true, false])
 })
 
-test('a timer that runs since the evening before is stopped today, and no second one begins', () => {
+test('a timer that runs since the evening before is stopped today, and no second one begins, nor for a visitor', () => {
   setUserProfile({} as UserProfile)
-  expect(timesheetWith({ userId: 2, startDate: '2026-10-14T22:30:00' })).toEqual([true, false])
+  expect(timesheetOf(null, { userId: 7, startDate: '2026-10-15T00:10:00' })).toEqual([true, false])
+  expect(timesheetOf('2', { userId: 2, startDate: '2026-10-14T22:30:00' })).toEqual([true, false])
 })

@@ -10,8 +10,8 @@ export function workedSec(log: WorkLog, now: Date) {
   return Math.max(0, Math.round(since(log.startDate, log.lastPauseDate ? new Date(log.lastPauseDate) : now) - (log.pauseDurationSec ?? 0)))
 }
 
-/** Whether somebody's timer runs. That of a colleague keeps nobody from clocking in. */
-export const isClockedIn = (logs: WorkLog[], userId: Id) => logs.some((log) => !hasEnd(log) && isSameId(log.userId, userId))
+/** Whether somebody's timer runs. That of a colleague keeps nobody from clocking in; visitors have none, and no id. */
+export const isClockedIn = (logs: WorkLog[], userId: Id) => logs.some((log) => !hasEnd(log) && (!userId || isSameId(log.userId, userId)))
 
 /** The pause that lasts now. */
 export const pausedNowSec = (log: WorkLog, now: Date) => (isPaused(log) ? Math.max(0, Math.round(since(log.lastPauseDate, now))) : 0)
