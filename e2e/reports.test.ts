@@ -29,6 +29,11 @@ test('a report adds up its period, opens what stands behind a line, and goes to 
   await page.reload()
   await page.getByRole('tab', { name: 'Income', selected: true }).waitFor()
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
+
+  // A small window has no room for all tabs: the open one stands in sight.
+  await page.setViewportSize({ width: 700, height: 800 })
+  await page.goto('/reports/balance')
+  await expect.poll(() => page.getByRole('tab', { name: 'Balance' }).evaluate((tab) => tab.getBoundingClientRect().right < innerWidth)).toBe(true)
 })
 
 test('who may see reports but no invoices is told nothing about these, in place of zeros', async () => {
