@@ -70,13 +70,15 @@ test('a long report shows its texts whole, and paper gets all its lines, not tho
   const [first, other] = [await ask('POST', 'client', { name: 'Willi Little-Illis fils' }), await ask('POST', 'client', { name: 'MARGO MCMAHON WOMM' })]
   const year = new Date().getFullYear()
   await Promise.all(Array.from({ length: 300 }, (_, line) => ask('POST', 'expense', {
-    name: `Boards ${line}`, value: 1, validated: true, ...line < 9 ? { clientId: first.id, date: `${year}-02-01` } : { clientId: other.id, date: `${year}-03-01` },
+    name: `Boards ${line}`, value: 1, validated: true, description: line ? null : 'Left at the gate. '.repeat(99), ...line < 9 ? { clientId: first.id, date: `${year}-02-01` } : { clientId: other.id, date: `${year}-03-01` },
   })))
   const page = await openIn(await member(undefined, { email }), '/reports/expense')
   await page.getByRole('row', { name: 'Total' }).getByText('$300.00').waitFor()
   const name = page.getByRole('cell', { name: 'MARGO MCMAHON WOMM' })
-  await name.nth(5).waitFor()
+  await name.nth(3).waitFor()
   expect(await name.evaluateAll((cells) => cells.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth).length)).toBe(0)
+  // A long note leaves room for the other lines.
+  expect((await page.getByRole('row', { name: 'Left at the gate' }).boundingBox())!.height).toBeLessThan(100)
   // Some browsers print what stands there when the event ends.
   expect(await page.evaluate(() => {
     dispatchEvent(new Event('beforeprint'))
@@ -91,4 +93,12 @@ test('a long report shows its texts whole, and paper gets all its lines, not tho
   await page.setViewportSize({ width: 816, height: 1056 })
   await page.emulateMedia({ media: 'print' })
   expect(await page.getByRole('table').evaluate((table) => table.getBoundingClientRect().right - innerWidth)).toBeLessThanOrEqual(0)
+
+  // On a phone the page itself scrolls, as far as somebody wants, though the first line is the highest.
+  const small = await openIn(await member(phone, { email }), '/reports/expense')
+  await expect.poll(() => small.evaluate(() => {
+    scrollTo(0, 12_000)
+    return scrollY
+  })).toBe(12_000)
+  await small.getByRole('button', { name: /Boards 1\d\d/ }).nth(4).waitFor()
 })

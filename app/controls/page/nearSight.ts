@@ -59,8 +59,9 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     drawn.forEach((row, i) => { heights[from + i] = row.getBoundingClientRect().height })
     const rows = count()
     if (heights.length < rows) {
-      // Most are as high as their neighbours.
-      while (heights.length < rows) heights.push(heights[from])
+      // Most are as high as the middle one: the first may hold a long text.
+      const usual = heights.toSorted((one, other) => one - other)[heights.length >> 1]
+      while (heights.length < rows) heights.push(usual)
       near.value = around(from, to)
     }
     const [start, end] = wanted(rows)
@@ -76,7 +77,8 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     from -= fresh - after
     const { above, below } = near.value
     near.value = { from, to, above: above + between(near.value.from, from), below: below + between(to, near.value.to) }
-    if (missing > step) ask()
+    // They may have turned out lower than others.
+    if (missing) ask()
   }
   /** After a frame, whose own work is then done: both at once would hold up whoever scrolls. */
   function ask() { frame ||= requestAnimationFrame(() => { later = setTimeout(draw) }) }
