@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { AgendaItem } from '../agenda'
-import { addDays, addSeconds } from '../dates/dates'
+import { addDays, addSeconds, diffSec } from '../dates/dates'
 import { getCentralGeoCoordinate, distanceMiles } from '../places/distance'
 import { buildTimesheetList, filterWeek } from '../timesheet'
 import { ganttMetrics, ganttRange, monthBands } from './gantt'
@@ -48,9 +48,11 @@ test('entries that overlap stand beside each other, those that touch share a lan
 
 test.each(['2026-03-08', '2026-11-01'])('on %s, when clocks change, an appointment stands beside its hour and a press means the hour beside it', (date) => {
   const day = new Date(`${date}T00:00`)
-  const { dateTimeToPx, pxToDateTime } = timelineMetrics({ startDate: day, endDate: addDays(day, 1), pixelsPerHour: 42, pixelsMax: 1008 })
-  const afternoon = new Date(`${date}T14:00`)
-  expect([dateTimeToPx(afternoon) / 42, pxToDateTime(14 * 42, day)]).toEqual([14, afternoon])
+  const metrics = timelineMetrics({ startDate: day, endDate: addDays(day, 1), pixelsPerHour: 42, pixelsMax: 1008 })
+  const [evening, morning, afternoon] = [-2, 5, 14].map((hours) => new Date(day.getFullYear(), day.getMonth(), day.getDate(), hours))
+  expect([metrics.dateTimeToPx(afternoon) / 42, metrics.pxToDateTime(14 * 42, day)]).toEqual([14, afternoon])
+  const [night] = placeEntries([{ startDate: evening, durationSec: diffSec(morning, evening) }], metrics)
+  expect([night.startPx / 42, (night.startPx + night.lengthPx) / 42]).toEqual([-2, 5])
 })
 
 test.each<[HeldPart, number, string, number]>([

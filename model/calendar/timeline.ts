@@ -1,6 +1,6 @@
-import { dateOnly, diffDays, roundTime, type DateLike } from '../dates/dates'
+import { dateOnly, diffDays, diffSec, roundTime, type DateLike } from '../dates/dates'
 import type { Entry } from '../timesheet'
-import { buildLanes } from './lanes'
+import { buildLanes, type LaneItem } from './lanes'
 
 export interface TimelineOptions {
   startDate: Date
@@ -49,10 +49,17 @@ export type TimelineMetrics = ReturnType<typeof timelineMetrics>
 /** An entry in its lane: where it begins, how long it is, and which of how many lanes beside each other it stands in. */
 export interface PlacedEntry<T> { item: T, startPx: number, lengthPx: number, overlapIndex: number, overlapCount: number }
 
+/** How long it lasts by the clock: in the night in which clocks change an hour more or less, unless nothing would be left to see. */
+function clockSec({ start, end }: LaneItem<Entry>) {
+  const seconds = diffSec(end, start)
+  const told = seconds + 60 * (start.getTimezoneOffset() - end.getTimezoneOffset())
+  return told > 0 ? told : seconds
+}
+
 export function placeEntries<T extends Entry>(entries: T[], { dateTimeToPx, pixelsPerSeconds }: TimelineMetrics): PlacedEntry<T>[] {
   const lanes = buildLanes(entries)
-  return lanes.flatMap((lane, overlapIndex) => lane.map(({ entry, start }) => ({
-    item: entry, startPx: dateTimeToPx(start), lengthPx: (entry.durationSec ?? 0) * pixelsPerSeconds,
+  return lanes.flatMap((lane, overlapIndex) => lane.map((item) => ({
+    item: item.entry, startPx: dateTimeToPx(item.start), lengthPx: clockSec(item) * pixelsPerSeconds,
     overlapIndex, overlapCount: lanes.length,
   })))
 }
