@@ -160,6 +160,9 @@ test('a lost connection is said until an answer comes; other failures are left t
   serve(() => 200)
   await http.get('a')
   expect(toast.lostConnection).toBe(false)
+  serve(() => [404, { errorMsg: 'It may have been deleted.' }])
+  await failure({ url: 'a', method: 'PUT' })
+  expect(toast.lostConnection).toBe(false)
 })
 
 test('an answer that does not come, and the page of another network, are a lost connection; what goes on coming is awaited', async () => {

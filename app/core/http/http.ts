@@ -43,9 +43,9 @@ async function send<T>(request: Request, replayed = false): Promise<Answer<T>> {
 const refusesToken = ({ status, data, config }: Answer) =>
   (status === 401 || (status === 403 && data?.Message === 'Unauthorized')) && !isAuthPath(config.url)
 
-/** Statistics may be blocked, a picture may be gone, a request called back: the connection is fine. */
-const isLostConnection = ({ status, statusText, config }: Answer) =>
-  (status === 404 && config.method !== 'DELETE' && !config.url.startsWith('uploads/')) || (status === -1 && statusText !== 'abort' && config.url !== 'analytic')
+/** Statistics may be blocked, a picture may be gone, a request called back, a record deleted as the server says: the connection is fine. */
+const isLostConnection = ({ status, statusText, data, config }: Answer) =>
+  (status === 404 && !data?.errorMsg && config.method !== 'DELETE' && !config.url.startsWith('uploads/')) || (status === -1 && statusText !== 'abort' && config.url !== 'analytic')
 
 /** What a failure means for the whole application. */
 function note(failure: Answer) {
