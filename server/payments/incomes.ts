@@ -110,10 +110,11 @@ export function incomeActions(house: House) {
     }
     if (isOnline(old.type)) return { ...old, ...words }
     const charged = amount === undefined ? old.charged : toCents(amount)
-    if (old.project && (!charged || charged < 0 !== old.charged < 0)) throw new Refusal(400, 'paymentSign')
-    // What a client has paid is not asked for again by one tap.
-    const validated = old.project || change.validated === undefined ? !!old.validated : !!change.validated
     const projectId = or(change.projectId, old.project ?? old.named)
+    const isPayment = old.project && projectId
+    if (isPayment && (!charged || charged < 0 !== old.charged < 0)) throw new Refusal(400, 'paymentSign')
+    // What a client has paid is not asked for again by one tap.
+    const validated = isPayment || change.validated === undefined ? !!old.validated : !!change.validated
     return {
       ...old, ...words, charged, validated: Number(validated) as 0 | 1, type: isByHand(type) ? type as PaymentRow['type'] : old.type,
       paidOn: date ? paymentDate(date) : old.paidOn, ...placeOf(ask, projectId, validated && !!charged),

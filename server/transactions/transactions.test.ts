@@ -96,12 +96,11 @@ test('an income that names a document pays it once it has an amount, and follows
   expect((await save({ amount: null })).status).toBe(400)
   await save({ amount: 100, projectId: other })
   expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
-  await save({ amount: 100, projectId: null })
-  expect(await state(other)).toEqual(['Pending', 0])
-  expect((await save({ amount: null, projectId: null })).data.amount).toBeUndefined()
+  const { data: free } = await save({ amount: null, projectId: null, validated: false })
+  expect([free.amount, free.validated, await state(other)]).toEqual([undefined, false, ['Pending', 0]])
   // A document without a client leaves it to the income.
   const { id: clientId } = await make('client', { name: 'Ann' })
-  expect((await save({ amount: 100, projectId: one, clientId })).data).toMatchObject({ projectId: one, clientId })
+  expect((await save({ amount: 100, projectId: one, clientId, validated: true })).data).toMatchObject({ projectId: one, clientId })
 })
 
 test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
