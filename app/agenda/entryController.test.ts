@@ -74,8 +74,8 @@ test('work, pause and end stay consistent however they are corrected', () => {
 
 test('the end of a night is picked by its clock time alone', () => {
   const [start, nextDay] = [at('22:30:00'), (time: string) => new Date(`2026-10-16T${time}`)]
-  const ends = [nextDay('01:15:00'), nextDay('23:45:00'), at('21:00:00')].map((picked) => endAt(picked, start))
-  expect(ends).toEqual([nextDay('01:15:00'), at('23:45:00'), start])
+  const ends = [nextDay('01:15:00'), at('01:15:00'), nextDay('23:45:00'), at('21:00:00')].map((picked) => endAt(picked, start))
+  expect(ends).toEqual([nextDay('01:15:00'), nextDay('01:15:00'), at('23:45:00'), start])
 })
 
 test('hours that begin with the service of the last ones are billed at its price; those of a visitor have no salary', async () => {

@@ -14,10 +14,14 @@ export const floored = (date: DateLike, isAgenda: boolean) => floorTime(new Date
 export const endOf = ({ startDate, durationSec, pauseDurationSec }: CalendarEntry, isAgenda: boolean) =>
   addSeconds(isAgenda ? startDate! : floored(startDate!, false), (durationSec ?? 0) + (isAgenda ? 0 : pauseDurationSec ?? 0))
 
-/** The end for a clock time that was picked: within a day after the start. Of a night, an evening hour is that of its first day. */
+/**
+ * The end for a clock time that was picked, within a day after the start. Of a night, an evening hour is that of its first day,
+ * an early one that of the next; what would then take longer than half a day is a slip.
+ */
 export function endAt(picked: Date, start: Date) {
-  const end = picked > addDays(start, 1) ? addDays(picked, -1) : picked
-  return end < start ? start : end
+  if (picked >= start) return picked > addDays(start, 1) ? addDays(picked, -1) : picked
+  const next = addDays(picked, 1)
+  return diffSec(next, start) <= daySec / 2 ? next : start
 }
 
 /** Where a timer would end that is stopped now. One that was forgotten ends after a day. */
