@@ -100,5 +100,11 @@ test('a long report shows its texts whole, and paper gets all its lines, not tho
     scrollTo(0, 12_000)
     return scrollY
   })).toBe(12_000)
-  await small.getByRole('button', { name: /Boards 1\d\d/ }).nth(4).waitFor()
+  const line = small.getByRole('button', { name: /Boards 1\d\d/ }).nth(4)
+  const boards = await line.innerText()
+  await line.click()
+  await small.waitForURL(/\/expense\/\d+/)
+  await small.getByRole('button', { name: 'Back' }).first().click()
+  // Who looks through the lines one by one goes on there.
+  await small.getByRole('button', { name: boards, exact: true }).waitFor()
 })
