@@ -100,14 +100,17 @@ function noteCovered() {
   }, true)
 }
 
-test.each([[1280, 800], [844, 390]])('no bar covers what the Tab key reaches at %d x %d', async (width, height) => {
+test.each([[1280, 800], [844, 390], [640, 400]])('no bar covers what the Tab key reaches at %d x %d', async (width, height) => {
   const email = await newAccount()
   const ask = await asker(email)
-  for (let count = 0; count < 12; count++) await ask('POST', 'client', { name: `Client ${count}` })
+  for (let count = 0; count < 12; count++) {
+    await ask('POST', 'client', { name: `Client ${count}` })
+    await ask('POST', 'expense', { name: `Expense ${count}`, date: new Date(), value: 9, validated: true })
+  }
   const items = Array.from({ length: 12 }, (_, place) => ({ customName: `Board ${place}`, customQuantity: 1, customPrice: 8 }))
   const { id } = await ask('POST', 'project', { typeId: 0, items })
   const page = await openIn(await member({ viewport: { width, height } }, { email }))
-  for (const path of [`/estimate/${id}`, '/clients', '/agenda', '/timesheet']) {
+  for (const path of [`/estimate/${id}`, '/clients', '/agenda', '/timesheet', '/reports/expense']) {
     await page.goto(path)
     await page.waitForFunction(() => window.status === '1')
     await page.evaluate(noteCovered)
