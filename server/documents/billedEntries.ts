@@ -78,5 +78,5 @@ export function freeWithLine(house: House, invoice: number, { entries }: Shoppin
   const estimates = jobs.flatMap((job) => takeOff(house.db, invoice, job))
   freeWork(house, jobs, estimates)
   // What was paid on them waits for the next invoice.
-  for (const id of estimates.length ? [invoice, ...estimates] : []) house.payments.settle(id)
+  if (estimates.length) for (const id of [invoice, ...estimates]) house.payments.settle(id)
 }

@@ -51,12 +51,12 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
 
   /** Where the lines of a section belong, by its name. */
   function sections(id: number, names: string[]) {
-    const known = new Map(documents.get(id)!.design?.children?.toReversed().map((element) => [element.name, element]))
-    const fresh = names.filter((name) => !known.has(name))
+    const byName = new Map(documents.get(id)!.design?.children?.toReversed().map((element) => [element.name, element]))
+    const fresh = names.filter((name) => !byName.has(name))
     for (const [place, element] of addSections(house, id, fresh).entries()) {
       lines.add(id, headingOf(element), lines.end(id))
-      known.set(fresh[place], element)
+      byName.set(fresh[place], element)
     }
-    return new Map(names.map((name) => [name, placeIn(known.get(name)!)]))
+    return new Map(names.map((name) => [name, placeIn(byName.get(name)!)]))
   }
 }
