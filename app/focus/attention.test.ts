@@ -7,6 +7,7 @@ import { useAttention } from './attention'
 import { focusService } from './focusService'
 
 vi.useFakeTimers()
+vi.stubGlobal('document', new EventTarget())
 router.addRoute({ path: '/invoice/:id', component: {} })
 for (const event of ['chat', 'show-create-account']) on(event as keyof Events, () => {})
 const getFocus = vi.spyOn(focusService, 'getFocus')
@@ -68,4 +69,10 @@ test('hours are read again when another device has clocked in, or pauses', async
     await vi.advanceTimersByTimeAsync(60_000)
   }
   expect(changed).toHaveBeenCalledTimes(2)
+
+  // At once by whoever comes back to the page
+  getFocus.mockResolvedValue([])
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(changed).toHaveBeenCalledTimes(3)
 })

@@ -46,7 +46,10 @@ let newest = 0
 export function useAttention() {
   if (!timer) {
     // Who has put away the question to sign in again is not asked every minute.
-    timer = setInterval(() => answer.failure?.status !== 401 && look(), 60_000)
+    const lookAgain = () => answer.failure?.status !== 401 && look()
+    timer = setInterval(lookAgain, 60_000)
+    // A phone that comes out of a pocket does not show the morning for another minute.
+    globalThis.document?.addEventListener('visibilitychange', () => { if (!document.hidden) lookAgain() })
     refresh()
   }
   return attention
