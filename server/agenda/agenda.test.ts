@@ -209,6 +209,23 @@ test('appointments are no way to write to strangers: guests remind nobody, and a
   expect(sent).toEqual([0, 30])
 })
 
+test('thousands of reminders that fall due in the same minute keep nobody waiting', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'], now: new Date() })
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { plan, db, owner } = await contractor()
+  const { id } = await plan({ startDate: new Date(Date.now() + 3600_000), reminders: [{ offsetSec: -3570 }] })
+  db.run(sql`with recursive number (n) as (select 1 union all select n + 1 from number limit 3000)
+    insert into agenda (workspace, user, found, data) select workspace, user, found, data from agenda, number where agenda.id = ${id}`)
+  const start = performance.now()
+  vi.advanceTimersByTime(60_000)
+  await owner.ask('GET user')
+  const wait = performance.now() - start
+  const due = () => db.get<{ count: number }>(sql`select count(*) as count from agenda where remindOn is not null`)!.count
+  expect(due()).toBeGreaterThan(0)
+  await vi.waitFor(() => expect(due()).toBe(0), { timeout: 15_000 })
+  expect(wait).toBeLessThan((performance.now() - start) / 4)
+})
+
 test('an outside calendar reads the appointments as long as their owner lets it', async () => {
   const { ask, db, owner, person, employ, plan } = await contractor()
   await plan({ title: 'Deck\nEND:VEVENT', comment: '=1+1, "gate; code"', startDate: '2026-03-05T15:00:00Z' })

@@ -7,25 +7,53 @@ import { mailToClient, senderName, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
 import { businessZone } from './openHours'
 
+/** So many at a time, before others are answered. */
+const most = 50
+
 /** Reminds clients of their appointments: once a minute is often enough for half an hour before. */
 export function reminders(house: House) {
-  const timer = setInterval(() => remind(house), 60_000)
-  house.closing.push(() => clearInterval(timer))
+  const { db, closing } = house
+  let isAtWork = false
+  let isClosed = false
+
+  async function remindAll() {
+    if (isAtWork) return
+    isAtWork = true
+    try {
+      const now = new Date().toISOString()
+      const due = db.all<{ id: number }>(sql`select id from agenda where remindOn <= ${now} order by remindOn`)
+      for (const [place, { id }] of due.entries()) {
+        if (place && place % most === 0) await new Promise(setImmediate)
+        if (isClosed) return
+        remind(house, id, now)
+      }
+    } catch (failure) {
+      console.error('Reminders were not looked at:', failure)
+    } finally {
+      isAtWork = false
+    }
+  }
+  const timer = setInterval(remindAll, 60_000)
+  closing.push(() => {
+    clearInterval(timer)
+    isClosed = true
+  })
 }
 
 /** Sends what is due. Of two reminders that fell due while the server was off, one goes out. */
-function remind(house: House, now = new Date().toISOString()) {
+function remind(house: House, id: number, now: string) {
   const { db, agenda } = house
-  for (const item of agenda.find(sql`remindOn <= ${now}`)) {
-    const left = item.remindsOn?.filter((moment) => moment > now) ?? []
-    // First, so that a mail that can't be written is not tried again each minute.
-    db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${item.id}`)
-    if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${item.id} and ${agenda.takesPlace}`)) continue
-    try {
-      write(house, item)
-    } catch (failure) {
-      console.error('No reminder was sent:', (failure as Error).message)
-    }
+  const item = agenda.get(id)
+  // Others may have changed it meanwhile.
+  if (!item?.remindOn || item.remindOn > now) return
+  const left = item.remindsOn?.filter((moment) => moment > now) ?? []
+  // First, so that a mail that can't be written is not tried again each minute.
+  db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${id}`)
+  if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${id} and ${agenda.takesPlace}`)) return
+  try {
+    write(house, item)
+  } catch (failure) {
+    console.error('No reminder was sent:', (failure as Error).message)
   }
 }
 
