@@ -176,9 +176,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
   on('refresh', reload)
   on('back-online', reload)
-  /** Reads lines and totals anew, behind what is on its way. */
-  const fetchShoppingItems = () => beforeChanging(() => fetchProject(undefined, () => {}))
-  followOtherTabs(fetchShoppingItems)
+  followOtherTabs(() => beforeChanging(() => fetchProject()))
   // On a first visit the server chooses one while the page is in use already: nothing was priced by another.
   let store = userService.getPreferredStoreId()
   on('preferred-store-changed', (next) => {
@@ -189,7 +187,9 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
 
   return {
     /** It is here with all that belongs to it. `isReadable` may come first: until then a wait takes the presses. */
-    loaded, isReadable, fetchProject, onProjectLoaded, fetchShoppingItems,
+    loaded, isReadable, fetchProject, onProjectLoaded,
+    /** Reads lines and totals anew, behind what is on its way. */
+    fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
     dueDate() {
       const { project, invoice } = records
       return project && invoice && computeDueDateFromDate(clockDate(project.issueDate ?? new Date(), project.timeZone), invoice.dueDays)
