@@ -95,12 +95,6 @@ export function viewLoaded() {
 }
 
 function watchWindow() {
-  let isTinyScreen = false
-  window.addEventListener('resize', () => {
-    closeLeftMenu()
-    if (isTinyScreen || window.innerHeight >= 320) return
-    isTinyScreen = true
-    analyticsService.sendFirstEvent('fullpage-mode-on')
-  })
+  window.addEventListener('resize', closeLeftMenu)
   window.addEventListener('online', () => broadcast('back-online'))
 }

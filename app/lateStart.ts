@@ -1,8 +1,16 @@
+import { analyticsService } from './core/device/analytics'
 import { hideRings, keepFocus } from './core/navigation/keptFocus'
 
 // Runs once the first screen stands, which doesn't wait for it.
 keepFocus()
 hideRings()
+
+let isTinyScreen = false
+window.addEventListener('resize', () => {
+  if (isTinyScreen || window.innerHeight >= 320) return
+  isTinyScreen = true
+  analyticsService.sendFirstEvent('fullpage-mode-on')
+})
 
 if (window.CSS?.supports('-moz-appearance', 'none')) {
   window.addEventListener('vite:preloadError', () => window.addEventListener('online', bringScripts, { once: true }), { once: true })
