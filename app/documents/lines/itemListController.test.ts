@@ -81,3 +81,14 @@ test('a section goes with its lines or alone', async () => {
   endPopup(popup.shown!.buttons[1].act)
   expect(said.removeItem.mock.calls).toEqual([[3, false], [3, true]])
 })
+
+test('what is answered about a line reaches it, though the list was loaded anew meanwhile', async () => {
+  const { list, at, said, screen } = open(sections)
+  const [gone, asked] = [at(1), at(2)]
+  list.removeItem(asked)
+  screen.items = [header(1, 1), line(12, 1, 1)]
+  endPopup(popup.shown!.buttons[0].act)
+  await vi.waitFor(() => expect(said.removeItem.mock.calls).toEqual([[1, false]]))
+  for (const line of [gone, asked]) list.setPrice(line, 20)
+  expect([said.itemChange.mock.calls, at(1).customPrice]).toEqual([[[1, { customPrice: 20 }]], 20])
+})

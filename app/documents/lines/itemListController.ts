@@ -67,7 +67,8 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
     if (project && project.estimatedCostWithTax !== estimatedCostWithTax) project.estimatedCostWithTax = estimatedCostWithTax
   })
   const items = () => list.items ?? []
-  const indexOf = (item: ShoppingItem) => items().findIndex((one) => toRaw(one) === toRaw(item))
+  /** While a dialog asked about a line, the list may have been loaded anew. */
+  const indexOf = ({ id }: ShoppingItem) => items().findIndex((one) => one.id === id)
   const elementOf = ({ elementId }: ShoppingItem) => getElementById(list.project?.design, elementId)
   const groupOf = ({ elementId, groupName }: ShoppingItem) => ({ elementId, name: groupName })
 
@@ -121,8 +122,10 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
   }, { immediate: true })
 
   function changeItem(item: ShoppingItem, change: Partial<ShoppingItem>) {
-    Object.assign(item, change)
-    changes.itemChange(indexOf(item), change)
+    const index = indexOf(item)
+    if (index < 0) return
+    Object.assign(items()[index], change)
+    changes.itemChange(index, change)
     recompute()
   }
 
@@ -169,7 +172,10 @@ export function itemListController(list: ItemList, selectedGroup: Ref<GroupSelec
 
   async function removeItem(item: ShoppingItem) {
     const caption = res('QV.DELETE')
-    const remove = (deleteAllItems: boolean) => changes.removeItem(indexOf(item), deleteAllItems)
+    const remove = (deleteAllItems: boolean) => {
+      const index = indexOf(item)
+      if (index >= 0) changes.removeItem(index, deleteAllItems)
+    }
     if (!isItemGroup(item)) {
       if (await confirmDelete({ caption, confirmMsg: deleteQuestion(item.name || item.customName) })) remove(false)
       return
