@@ -1,24 +1,20 @@
-const clocks = new Map<string, Intl.DateTimeFormat>()
+const clocks = new Map<string, Intl.DateTimeFormat | undefined>()
+/** None for what is no zone: one is whatever somebody's browser has named, and Chrome says Etc/Unknown where it finds none. */
 function clockOf(zone: string) {
   if (clocks.size > 500) clocks.clear()
   if (!clocks.has(zone)) {
-    clocks.set(zone, new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium', timeZone: knownZone(zone) ?? 'UTC' }))
+    clocks.set(zone, undefined)
+    try {
+      clocks.set(zone, new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium', timeZone: zone }))
+    } catch { /* It stays without one. */ }
   }
-  return clocks.get(zone)!
+  return clocks.get(zone)
 }
 
-/** A zone is whatever somebody's browser has named: Chrome says Etc/Unknown where it finds none. */
-export function knownZone(timeZone?: string) {
-  try {
-    new Intl.DateTimeFormat('en', { timeZone })
-    return timeZone
-  } catch {
-    return undefined
-  }
-}
+export const knownZone = (timeZone?: string) => (timeZone && clockOf(timeZone) ? timeZone : undefined)
 
 /** What calendar and clock show somewhere: 2026-03-01T09:30:00 */
-export const clockIn = (moment: Date | string, timeZone = 'UTC') => clockOf(timeZone).format(new Date(moment)).replace(' ', 'T')
+export const clockIn = (moment: Date | string, timeZone = 'UTC') => (clockOf(timeZone) ?? clockOf('UTC')!).format(new Date(moment)).replace(' ', 'T')
 
 /** The calendar day of a moment where somebody lives: 2026-03-01. Days written like this compare as text. */
 export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)
