@@ -44,7 +44,7 @@ test('a test run sets the next date once', () => {
 test.each([
   [5400, '1:30', 5400],
   [null, '0:0', 0],
-  [90_000, '1:0', 3600],
+  [90_000, '1:0', 90_000],
 ])('a duration of %s seconds shows as %s and is saved as %s', (durationSec, time, saved) => {
   const request: DurationRequest = { caption: 'Duration', durationSec }
   durationPicker(request)
