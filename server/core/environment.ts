@@ -11,6 +11,7 @@ export function environment() {
     supportEmail: VITE_SUPPORT_EMAIL,
     assistantEmail: VITE_ASSISTANT_EMAIL,
     administrator: VITE_ADMINISTRATOR,
+    starters: true,
     demoProvider: !!BILDORA_DEMO_PROVIDER,
     demoBank: !!VITE_DEMO_BANK,
     convenienceFee: Number(BILDORA_CONVENIENCE_FEE) || 0,
