@@ -39,8 +39,8 @@ export interface ChatMessage {
 export interface Conversation {
   channelId?: Id
   channelName?: string | null
-  /** Of a client's feed. */
-  channelShareId?: string | null
+  /** It is the feed of the client. */
+  isFeed?: boolean
   clientId?: Id
   projectId?: Id
   /** The other one, to whom a new message goes. */

@@ -29,6 +29,10 @@ export const clientRecord = record({
   draftOn: text(32),
   // Of the latest message in the client's feed that the business has not read.
   postedOn: text(32),
+  // Members read the feed by the client's id. The link, `shareId`, opens all invoices: only those who see these get it.
+  hasFeed: flag,
+  // Of a contact who was an entry of the same person: the client whose feed the old link opens.
+  feedOf: optionalNumber,
 })
 export type Client = v.InferOutput<typeof clientRecord> & { projectList?: ClientProjectEntry[] }
 

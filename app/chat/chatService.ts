@@ -8,14 +8,14 @@ type Answer = { msgs: ChatMessage[] }
 export interface MessageProvider {
   getMessages: (query: object) => Promise<Answer>
   postMessage: (body: object, requestKey?: string) => Promise<void>
-  markAsReadOn: (userId?: Id, channelId?: Id, shareId?: string | null) => Promise<void>
+  markAsReadOn: (userId?: Id, place?: object) => Promise<void>
 }
 
-/** Chats by { chatUserId, channelId }, the feed of a client by { shareId }. */
+/** Chats by { chatUserId, channelId }, the feed of a client by { clientId }, or by { shareId } for whoever has its link alone. */
 export const chatMessages: MessageProvider = {
   getMessages: (query) => http.get('chatpoll', query),
   postMessage: (body, requestKey) => http.post('chat', body, { requestKey }),
-  markAsReadOn: (userId, channelId, shareId) => http.put(userId ? `chat/${userId}` : 'chat', undefined, { channelId, shareId }),
+  markAsReadOn: (userId, place) => http.put(userId ? `chat/${userId}` : 'chat', undefined, place),
 }
 
 /** The private notes about a client, by { clientId }. */

@@ -90,6 +90,6 @@ export async function showChatDialog(options: ChatOptions) {
 async function showConversationList({ context }: ChatOptions) {
   analyticsService.sendEvent('show-conversations')
   const row = await askChat<Conversation>(ConversationsView, { title: res('CHAT.CONVERSATIONS'), props: { context } })
-  if (row?.channelShareId) navigateTo(`client-feed/${row.clientId}`)
+  if (row?.isFeed) navigateTo(`client-feed/${row.clientId}`)
   else if (row) showChatDialog(row)
 }

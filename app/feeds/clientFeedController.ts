@@ -21,13 +21,16 @@ interface Props { client?: Client, shareId?: string }
 
 /** The feed of the client that is shown now; behind the client's own link it goes by that alone. */
 export function clientFeedController(props: Props, showNewest: () => void) {
-  const shareId = computed(() => props.shareId ?? props.client?.shareId ?? undefined)
+  const { shareId } = props
+  const clientId = computed(() => (props.client?.hasFeed ? props.client.id : undefined))
+  const isActivated = computed(() => !!shareId || !!clientId.value)
+  const place = () => (shareId ? { shareId } : { clientId: clientId.value })
   // A visitor who only reads needs no name.
   const userId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth())
   const thread = messageThread({
     userId,
-    read: (take) => chatMessages.getMessages({ shareId: shareId.value, take }),
-    markRead: () => chatMessages.markAsReadOn(userId(), undefined, shareId.value),
+    read: (take) => chatMessages.getMessages({ ...place(), take }),
+    markRead: () => chatMessages.markAsReadOn(userId(), place()),
   })
 
   /** Whoever opens the feed, or has posted, sees the newest post with the next answer. */
@@ -38,9 +41,9 @@ export function clientFeedController(props: Props, showNewest: () => void) {
     await nextTick()
     showNewest()
   }
-  const refresh = () => { if (shareId.value) load().catch(() => {}) } // A background request: the next one follows soon.
+  const refresh = () => { if (isActivated.value) load().catch(() => {}) } // A background request: the next one follows soon.
 
-  watch(shareId, () => {
+  watch(clientId, () => {
     thread.clear()
     wantsNewest = true
     refresh()
@@ -50,7 +53,8 @@ export function clientFeedController(props: Props, showNewest: () => void) {
   async function begin(client: Client) {
     if (!client.email) await alert({ caption: res('FEED.TITLE'), msg: res('FEED.CLIENTEMAILREQUIRED') })
     try {
-      client.shareId = (await underWait(() => feedService.activateClientFeed(client.id))).shareId
+      await underWait(() => feedService.activateClientFeed(client.id))
+      client.hasFeed = true
       await underWait(load)
     } catch (failure) {
       showError(failure, { retry: () => begin(client) })
@@ -59,13 +63,13 @@ export function clientFeedController(props: Props, showNewest: () => void) {
 
   return reactive({
     thread,
-    shareId,
-    isActivated: computed(() => !!shareId.value),
+    isActivated,
     /** Clients do behind their own link. */
-    mayPost: computed(() => !!props.shareId || canEditClient(props.client)),
+    mayPost: computed(() => !!shareId || canEditClient(props.client)),
     activate: () => validateLogin(() => begin(props.client!)),
     async newPost() {
-      if (!await newPostDialog.show({ channelShareId: shareId.value }, { title: res('FEED.TITLE') }, chatMessages)) return
+      // `isFeed` keeps an unsent post apart from an unsent private note about the same client.
+      if (!await newPostDialog.show(shareId ? { channelShareId: shareId } : { ...place(), isFeed: true }, { title: res('FEED.TITLE') }, chatMessages)) return
       wantsNewest = true
       refresh()
     },

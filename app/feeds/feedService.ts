@@ -6,10 +6,9 @@ import type { ShareMessage } from '../share/shareOptions'
 type Id = number | string | null | undefined
 
 async function share(request: { clientId: Id, action: ShareAction } & Partial<ShareMessage['email'] & ShareMessage['sms']>, requestKey?: string) {
-  const answer = await http.post<{ shareId: string }>('share', request, { requestKey })
-  // The client has a link now.
+  await http.post('share', request, { requestKey })
+  // The client has a feed now.
   httpCacheService.clear(`client/${request.clientId}`)
-  return answer
 }
 
 /** The feed of a client begins when it is activated or first sent. */

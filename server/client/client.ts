@@ -66,14 +66,12 @@ export function client({ route, clients, documents, geocoder }: House) {
     })
   }
 
-  /**
-   * One client becomes a contact of another, who gets all that belonged to them. The feed stays with the contact: its link must
-   * not open what is written to somebody else.
-   */
+  /** One client becomes a contact of another, who gets all that belonged to them. */
   route('POST mergeclient', 'clients', (ask) => {
     const { clientId, clientDestId } = check(merge, ask.body)
     const [from, to] = [clients.own(ask, clientId).entry, clients.own(ask, clientDestId).entry]
     if (from.id === to.id || to.parentClientId) throw new Refusal(400, 'badMerge')
+    for (const merge of clients.merging) merge(ask, from.id, to.id)
     clients.hand(from.id, to.id)
     clients.put(from.id, { typeId: ClientType.Contact, parentClientId: to.id }, ask)
   })
