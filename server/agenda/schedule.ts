@@ -4,6 +4,7 @@ import { AgendaStatus, longestSpan } from '../../model/agenda'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
 import { optionalNumber, requiredMoment } from '../../model/record'
 import type { Availabilities, Schedule } from '../../model/schedule'
+import { isAbandoned } from '../auth/leaving'
 import { tellMembers } from '../business/notifications'
 import { attempts, crowd } from '../core/attempts'
 import { sql } from '../core/database'
@@ -70,7 +71,7 @@ export function schedule(house: House) {
     const item = agenda.get(link.agenda)
     const isSet = !!item && (!!link.booked || item.status !== ToSchedule)
     const { share, workspace } = link
-    const slots = isSet ? [] : freeSlots(house, link, new Date(), item)
+    const slots = isSet || isAbandoned(db, workspace) ? [] : freeSlots(house, link, new Date(), item)
     return {
       shareId: share, businessId: workspace, slots, timeZone: (isSet && item.timeZone) || businessZone(db, workspace),
       ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
@@ -91,7 +92,7 @@ export function schedule(house: House) {
     if (isBooked && isSame) return shown(link)
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
     const isToConfirm = item?.status === ToConfirm
-    const isOffered = isToConfirm ? isSame : isFree()
+    const isOffered = isToConfirm ? isSame && !isAbandoned(db, link.workspace) : isFree()
     if (isBooked || !isOffered) throw new Refusal(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
     const timeZone = (isSame && item.timeZone) || businessZone(db, link.workspace)

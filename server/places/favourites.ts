@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { id, optionalNumber, record, requiredNumber, text } from '../../model/record'
+import { isPublic } from '../business/businessOf'
 import { bannerOf } from '../business/directory'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
@@ -26,8 +27,8 @@ export function favourites(house: House) {
   function inDirectory(bannerId?: number | null) {
     const business = bannerId ? bannerOf(db, bannerId) : undefined
     if (!business) return { showroomId: null }
-    const { id, name, logoId, published } = business
-    return { banner: name, name, logoId, showroomId: published ? id : null }
+    const { id, name, logoId } = business
+    return { banner: name, name, logoId, showroomId: isPublic(db, id) ? id : null }
   }
 
   route('GET userpreferredstores', 'user', list)

@@ -1,6 +1,9 @@
 import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { TeamRole } from '../../model/accessRights'
+import { ProjectType } from '../../model/documents/projectType'
+import { ShareAction } from '../../model/documents/shareAction'
 import { emptyFolder } from '../core/emptyFolder'
 import { identifier, sql } from '../core/database'
 import { userName } from '../core/members'
@@ -63,4 +66,27 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
   // The address is free again.
   expect((await person('ann@example.com')).info.userName).toBe('ann')
   expect(readdirSync(join(data, 'uploads'))).not.toContain(String(file))
+})
+
+test('strangers find and write to a business until its last owner has deleted the account, and again once one comes back', async () => {
+  const { db, ask, person, employ, signIn } = await testHouse()
+  const [ann, bob, visitor] = [await person('ann@example.com'), await person('bob@example.com'), await person('zoe@example.com')]
+  await ann.ask('PUT showroomsettings', { name: 'Roy Painting', published: true, publishedOnDirectory: true, city: 'Ottawa', country: 'CA' })
+  employ(bob, ann, {}, TeamRole.Owner)
+  const { data: client } = await ann.ask('POST client', { name: 'Feld', email: 'feld@example.com' })
+  await ann.ask('POST share', { action: ShareAction.ShareScheduleEmail, clientId: client.id, email: 'feld@example.com', subject: 'Visit', body: '' })
+  const { share } = db.get<{ share: string }>(sql`select share from schedule`)!
+  const { data: request } = await visitor.ask('POST project', { typeId: ProjectType.BidRequest, name: 'Paint a room' })
+  const stands = async () => [
+    (await ask('GET showroom/1')).data.name, (await ask('GET banner?filter=roy')).data.total, (await ask(`GET schedule/${share}`)).data.slots.length > 0,
+    (await visitor.ask('PUT request', { projectId: request.id, requests: [{ businessId: 1 }] })).status,
+  ]
+  const [there, gone] = [['Roy Painting', 1, true, 200], [undefined, 0, false, 400]]
+  await ann.ask('POST deletealluserdata')
+  expect(await stands()).toEqual(there)
+  await bob.ask('POST deletealluserdata')
+  expect(await stands()).toEqual(gone)
+  expect((await visitor.ask('POST request', { projectId: request.id })).status).toBe(400)
+  await signIn('ann@example.com')
+  expect(await stands()).toEqual(there)
 })

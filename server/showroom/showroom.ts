@@ -1,5 +1,5 @@
 import { publicFields, streetFields, type Showroom } from '../../model/business'
-import { businessIn } from '../business/businessOf'
+import { businessIn, isPublic } from '../business/businessOf'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
 import type { House } from '../core/house'
@@ -18,7 +18,7 @@ export function showroom(house: House) {
     if (!workspace) return {}
     const settings = businessIn(db, workspace)
     const isKnown = senders.includes(workspace) || (!!caller && isMember(db, workspace, caller.user))
-    if (!isKnown && !settings?.published) return {}
+    if (!isKnown && !isPublic(db, workspace)) return {}
     // Whoever has not described a business yet signs with their own name.
     if (!settings && !senders.length && !id) return {}
     if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]) }
