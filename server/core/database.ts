@@ -116,11 +116,13 @@ export function openDatabase(folder: string) {
   }
   const all = <Row>(query: Sql) => prepare(query).all(...query.values) as Row[]
 
+  const last: (() => void)[] = []
   function transaction<T>(work: () => T) {
     const isInner = sqlite.isTransaction
     sqlite.exec(isInner ? 'savepoint part' : 'begin')
     try {
       const result = work()
+      if (!isInner) for (const finish of last) finish()
       sqlite.exec(isInner ? 'release part' : 'commit')
       return result
     } catch (failure) {
@@ -137,6 +139,8 @@ export function openDatabase(folder: string) {
     run: (query: Sql) => { prepare(query).run(...query.values) },
     /** All of the changes or none of them. */
     transaction,
+    /** What each transaction does at its end, once for all of its changes. */
+    beforeCommit: (finish: () => void) => { last.push(finish) },
     /** A whole copy, while others write. Of a damaged file it fails. */
     async copyTo(path: string) {
       await backup(sqlite, path, { rate: 500 })

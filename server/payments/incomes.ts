@@ -53,7 +53,7 @@ export function incomes(house: House) {
     checkRefunds(payment, 0)
     db.run(sql`delete from payment where id = ${payment.id}`)
     if (!payment.project) return
-    store.settle(payment.project, true)
+    store.settle(payment.project)
     noteEvent(db, payment.project, DocumentEvent.PaymentDeleted, paymentText(payment.type, payment.charged))
   })
 }
@@ -140,13 +140,13 @@ export function incomeActions(house: House) {
     db.run(sql`update payment set project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
       description = ${description}, validated = ${validated}, account = ${account}, category = ${category}, client = ${client} where id = ${id}`)
     if (old.project && isMoved) {
-      store.settle(old.project, true)
+      store.settle(old.project)
       noteEvent(db, old.project, DocumentEvent.PaymentDeleted, paymentText(old.type, old.charged))
     }
     if (!project) return
     if (isMoved) return received(house, ask, row as DocumentPayment)
     if (old.charged === charged && old.type === type && old.paidOn === paidOn) return
-    store.settle(project, true)
+    store.settle(project)
     noteEvent(db, project, DocumentEvent.PaymentChanged, paymentText(type, charged))
   }
 

@@ -23,9 +23,10 @@ export function invoiceInfo(house: House) {
     isOverdueNow(house, opened.id)
     const project = documents.get(opened.id)!
     const { name, status, dueDays, template, isFrozen } = project
+    const { due, balance } = store.openOn(project)
     return {
       id: project.id, name, status, dueDays, template, isFrozen, ...!hidesPrices(ask, project) && {
-        payments: store.of(project.id).map(shown), totalDue: toAmount(store.dueOf(project)), balance: toAmount(store.balanceOf(project)),
+        payments: store.of(project.id).map(shown), totalDue: toAmount(due), balance: toAmount(balance),
       },
     }
   }

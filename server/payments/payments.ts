@@ -35,7 +35,7 @@ export function payments(house: House) {
   function checkPayer(project: StoredDocument, { paymentType }: Payment, cents: number) {
     if (!isOnline(paymentType)) throw forbidden()
     if (cents <= 0) throw new Refusal(400, 'invalid', 'amount')
-    const left = store.balanceOf(project)
+    const { balance: left } = store.openOn(project)
     if (project.replacedBy) throw new Refusal(400, 'documentReplaced')
     if (!freezesWhenSent(project) || !isPayable(project)) throw new Refusal(400, 'notPayable')
     if (left <= 0) throw new Refusal(400, 'paidAlready')

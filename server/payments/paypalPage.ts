@@ -12,9 +12,17 @@ import { say } from '../core/texts'
 import { newCode } from './cardProvider'
 import { received } from './received'
 
+const day = 24 * 3600_000
+
 /** PayPal needs a contract, so a page of this server stands in for it. */
 export function paypalPage(house: House) {
-  const { route, db, documents, payments: store } = house
+  const { route, db, documents, payments: store, closing } = house
+  /** What isn't approved within a day was given up. */
+  const dropForgotten = () => db.run(sql`delete from payment where not approved and paidOn < ${new Date(Date.now() - day)}`)
+  dropForgotten()
+  const timer = setInterval(dropForgotten, day)
+  closing.push(() => clearInterval(timer))
+
   route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
     const payment = store.bySecret(params.secret)
     if (!payment) throw notFound()
@@ -38,7 +46,7 @@ export function paypalPage(house: House) {
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
     // Meanwhile it may have been paid by card, or on a second such page.
-    const isTooMuch = payment && !payment.approved && payment.charged - payment.fee > store.balanceOf(documents.get(payment.project)!)
+    const isTooMuch = payment && !payment.approved && payment.charged - payment.fee > store.openOn(documents.get(payment.project)!).balance
     if (isCanceled || isTooMuch) {
       db.run(sql`delete from payment where secret = ${secret} and not approved`)
       return documentPage(query.returnUrl, request)

@@ -27,7 +27,7 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   // Whoever pays a part on the spot owes the rest, though the invoice was never sent.
   const begins = project.typeId === ProjectType.Invoice && project.status === ProjectStatus.Draft
   documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted }, ...begins && { status: ProjectStatus.Pending } })
-  store.settle(id, true)
+  store.settle(id)
   const event = isRefund
     ? isOnline(type) ? DocumentEvent.OnlineRefund : DocumentEvent.Refund
     : isOnline(type) ? DocumentEvent.OnlinePayment : DocumentEvent.Payment

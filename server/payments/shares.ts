@@ -1,0 +1,67 @@
+import { toCents } from '../../model/cents'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import { sql, type Database } from '../core/database'
+import { allInvoicesOf, estimatesOf } from '../documents/billedWork'
+
+const { Canceled, Deleted, Refunded } = ProjectStatus
+
+/** In cents: what an estimate or invoice comes to, and what was paid on it itself, without fees and tips: they are not the document's. */
+interface Own { id: number, typeId: ProjectType, status: ProjectStatus, total: number, paid: number, payments: number, hasRefund: 0 | 1 }
+/** With what was paid elsewhere and counts here, too. */
+export type Account = Own & { elsewhere: number }
+
+const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
+  select project.id, typeId, status, ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
+    count(charged) as payments, ifnull(min(charged) < 0, 0) as hasRefund
+  from project left join total on total.project = project.id left join payment on payment.project = project.id and approved
+  where project.id in (select value from json_each(${ids})) group by project.id`)
+  .map((account) => [account.id, { ...account, total: toCents(account.total) }]))
+
+/** Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices. */
+const takesShare = ({ status, paid }: Own) => status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
+
+/**
+ * What invoices take of the payments on estimates: the oldest one of each estimate what it asks for, then the next, and the last one the
+ * rest. An invoice may bill several estimates, so all that hang together are shared out at once.
+ */
+export function shareOut(db: Database, estimates: number[], others: number[] = []) {
+  const bills = new Map<number, number[]>()
+  const found = new Set(estimates)
+  for (const estimate of found) {
+    const invoices = allInvoicesOf(db, estimate)
+    bills.set(estimate, invoices)
+    for (const invoice of invoices) for (const other of estimatesOf(db, invoice)) found.add(other)
+  }
+  const accounts = accountsOf(db, [...found, ...[...bills.values()].flat(), ...others])
+  const open = new Map([...accounts.values()].map(({ id, total, paid }) => [id, total - paid]))
+  const shares = [...bills].sort(([a], [b]) => a - b).flatMap(([estimate, invoices]) => {
+    let left = accounts.get(estimate)!.paid
+    return invoices.filter((invoice) => takesShare(accounts.get(invoice)!)).map((invoice, _i, takers) => {
+      const asked = open.get(invoice)!
+      const taken = invoice === takers.at(-1) ? left : Math.min(left, Math.max(asked, 0))
+      open.set(invoice, asked - taken)
+      left -= taken
+      return { estimate, invoice, taken }
+    })
+  })
+  return { accounts, bills, shares }
+}
+
+const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0)
+
+/**
+ * An estimate or invoice, and all that share payments with it. `elsewhere` counts on a document, too: on an invoice what it takes of its
+ * estimates; on an estimate what was paid on its invoices, up to its own sum, so that its old link doesn't ask for it again.
+ */
+export function accountsAround(db: Database, { id, typeId }: { id: number, typeId?: ProjectType | null }): Account[] {
+  const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesOf(db, id) : [id], [id])
+  return [...accounts.values()].map((account) => {
+    const { id, total, paid } = account
+    const later = sumOf((bills.get(id) ?? []).map((invoice) => accounts.get(invoice)!.paid))
+    const elsewhere = account.typeId === ProjectType.Invoice
+      ? sumOf(shares.filter(({ invoice }) => invoice === id).map(({ taken }) => taken))
+      : Math.max(Math.min(later, total - paid), 0)
+    return { ...account, elsewhere }
+  })
+}
