@@ -32,8 +32,6 @@ export const shoppingItemRecord = record({
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
   /** The hours, expenses or mileages that it bills, as "worklog 5", or the job whose section it heads: "project 7". */
   entries: list(v.pipe(v.string(), v.maxLength(32))),
-  /** When they came onto an invoice. */
-  billedOn: text(64),
   // Computed by the totals
   markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,
   // In the list only

@@ -121,8 +121,7 @@ function newLines({ documents }: House, ask: MemberAsk, typeId: ProjectType, sen
   const items = isUnpriced ? withStoredPrices(sent, documents.lines.of(source.project.id)) : sent
   // A request takes no quantities: whoever bids begins with one of each.
   const isBid = typeId === ProjectType.BidResponse
-  // The hours, expenses and mileages that a line bills stay with the document that was copied.
-  return items?.map(({ entries, billedOn, ...line }) => ({ ...line, ...isBid && { customQuantity: line.customQuantity ?? 1 } }))
+  return isBid ? items?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : items
 }
 
 /** What follows for the business when a document of its own becomes another one. */
@@ -168,7 +167,9 @@ export function startOf({ db }: House, caller: Caller, typeId?: ProjectType) {
 }
 
 /** In the order in which they were stored, not as sections show them: the last one takes what rounding a markup leaves over. */
-export function addLines({ documents, items: catalogue }: House, ask: MemberAsk, project: number, items?: ShoppingItem[] | null) {
+export function addLines(
+  { documents, items: catalogue }: House, ask: MemberAsk, project: number, items?: ShoppingItem[] | null, billed?: (line: ShoppingItem) => ShoppingItem['entries'],
+) {
   items?.toSorted((a, b) => (a.order ?? 1e9) - (b.order ?? 1e9)).forEach((line, position) =>
-    documents.lines.add(project, line.name || line.customName ? line : catalogue.filled(ask, line), position))
+    documents.lines.add(project, line.name || line.customName ? line : catalogue.filled(ask, line), position, billed?.(line)))
 }

@@ -44,7 +44,8 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   documents.lines.move(old.id, aside.id)
   documents.lines.count(aside.id, aside)
   // They are there when the document moves on: with a canceled invoice, the hours that it bills do so, too.
-  addLines(house, ask, old.id, items)
+  const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
+  addLines(house, ask, old.id, items, (line) => entries.get(String(line.id)))
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...hidesPrices(ask, old) && storedPrices(old), ...documents.ownReferences(ask, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,

@@ -8,7 +8,7 @@ import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
-import { billedStates, freeWithInvoice, isUnbilled } from '../documents/billedEntries'
+import { invoicesOver, isUnbilled } from '../documents/bills'
 import { onDocument } from '../documents/documentStore'
 
 /** What was driven for the business, at its rate. */
@@ -16,7 +16,7 @@ export function mileages(house: House) {
   const { route, db } = house
   const mileages = resource(house, 'mileage', {
     record: mileageRecord, right: 'mileages', search: ['name', 'description'], periods: 'date',
-    columns: ['date', 'distance', 'distanceUnit', 'rate', 'projectId', 'clientId', 'invoiceId'],
+    columns: ['date', 'distance', 'distanceUnit', 'rate', 'projectId', 'clientId'],
     computed: ['invoiceId', 'createdOn', 'owner', 'assignee', 'status', 'statusModifiedOn'],
     refers: { projectId: 'project', clientId: 'client' },
     save: ({ ask, old, next }) => ({
@@ -28,9 +28,9 @@ export function mileages(house: House) {
     remove({ old }) { db.run(sql`update movement set mileage = null where mileage = ${old.id}`) },
     answers(entries, { caller }) {
       const people = userNames(db, entries.map(({ userId }) => userId))
-      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
-      return entries.map(({ userId, invoiceId }) => ({
-        owner: people.get(userId), ...states.get(invoiceId!),
+      const invoices = invoicesOver(db, 'mileage', entries.map(({ id }) => id))
+      return entries.map(({ id, userId }) => ({
+        owner: people.get(userId), ...invoices.get(id),
         // It is what clients pay, too.
         ...!isVisible(caller!.rights.invoices) && userId !== caller!.user && { rate: undefined },
       }))
@@ -52,7 +52,7 @@ export function mileages(house: House) {
     return mileages.lists({ ...ask, query }, {
       where: allOf(
         clientId && sql`clientId = ${Number(clientId)}`, projectId && onDocument(Number(projectId)),
-        startDate && sql`date >= ${startDate}`, endDate && sql`date <= ${endDate}`, excludeInvoiced === 'true' && isUnbilled,
+        startDate && sql`date >= ${startDate}`, endDate && sql`date <= ${endDate}`, excludeInvoiced === 'true' && isUnbilled('mileage'),
         filter && sql`(${holds(filter)} or ${belongsTo(ask.caller.workspace, filter)})`,
       ),
       tabs: { all: sql`1`, ...(filter || query.userIdFilter || query.groupIdFilter) && { found: sql`1` } }, order: sql`date desc, id desc`, take: 200,
@@ -67,6 +67,6 @@ export function mileages(house: House) {
   })
   mileages.routes(['GET', 'PUT', 'DELETE'])
 
-  freeWithInvoice(house, 'mileage')
+  db.run(sql`create index if not exists mileage_project on mileage (projectId) where projectId is not null`)
 }
 

@@ -15,7 +15,7 @@ import type { House } from '../core/house'
 import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { say } from '../core/texts'
-import { isUnbilled } from '../documents/billedEntries'
+import { isUnbilled } from '../documents/bills'
 
 const ids = v.nullish(v.array(v.number()))
 const name = text(128)
@@ -39,8 +39,8 @@ const counted = {
   mileage: { where: sql`distance`, order: sql`date, id` },
 }
 
-/** The chosen entries as lines; from then on they name the invoice. What another invoice took meanwhile is left out. */
-export function billEntries({ db, items }: House, ask: MemberAsk, invoice: number, wish: Wish): ShoppingItem[] {
+/** The chosen entries as lines. What another invoice took meanwhile is left out. */
+export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): ShoppingItem[] {
   const { caller, language } = ask
   const timeZone = timeZoneOf(db, caller.user)
   const chosen = chosenEntries(wish)
@@ -50,9 +50,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
       where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen[table]})) and ${where}
-      and ${allOf(wish.excludeInvoiced && isUnbilled)} order by ${order}`)
-    db.run(sql`update ${identifier(table)} set data = json_set(data, '$.invoiceId', ${invoice})
-      where id in (select value from json_each(${rows.map(({ id }) => id)}))`)
+      and ${allOf(wish.excludeInvoiced && isUnbilled(table))} order by ${order}`)
     return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
   }
 
@@ -87,9 +85,8 @@ export function billEntries({ db, items }: House, ask: MemberAsk, invoice: numbe
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
   }))
-  const billedOn = new Date().toISOString()
   return [
     ...merged(hours, wish.singleEntryWorkLogsName), ...merged(expenses, wish.singleEntryExpensesName),
     ...merged(mileages, wish.singleEntryMileagesName),
-  ].map((line) => ({ ...line, billedOn }))
+  ]
 }

@@ -289,5 +289,5 @@ test('thousands of hours come onto an invoice and leave it without making others
   const merged = await bill({ singleEntryWorkLogsName: 'Labor' })
   await ann.ask(`DELETE shoppingitem?projectId=${merged}`, (await get(`shoppingitem?projectId=${merged}`)).items[0])
   expect(performance.now() - start).toBeLessThan(4000)
-  expect(db.get(sql`select count(*) as count from worklog where invoiceId = ${single}`)).toEqual({ count: 3000 })
+  expect(db.get(sql`select count(*) as count from bill where invoice = ${single} and kind = 'worklog'`)).toEqual({ count: 3000 })
 })

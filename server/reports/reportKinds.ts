@@ -9,7 +9,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { portionsOf } from '../core/inPortions'
 import type { MemberAsk } from '../core/route'
-import { isUnbilled } from '../documents/billedEntries'
+import { isUnbilled } from '../documents/bills'
 import { markOverdue } from '../documents/overdue'
 import { statusText } from './fileOf'
 import { reportLines } from './lines'
@@ -65,8 +65,8 @@ export function reportKindsOf(house: House) {
     const clients = new Map([...invoices, ...hours, ...expenses]
       .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
     const unbilled = (table: 'worklog' | 'expense', ids: number[]) => new Set(db.all<{ id: number }>(table === 'worklog'
-      ? sql`select id from worklog where ${isUnbilled} and id in (select value from json_each(${ids}))`
-      : sql`select id from expense where ${isUnbilled} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
+      ? sql`select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${ids}))`
+      : sql`select id from expense where ${isUnbilled('expense')} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
     const [freeHours, freeExpenses] = [unbilled('worklog', hours.map(({ id }) => id)), unbilled('expense', expenses.map(({ id }) => id))]
     const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
     const rateOf = billedRate(db, caller.workspace)

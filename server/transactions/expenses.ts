@@ -1,7 +1,6 @@
 import type { Tax } from '../../model/documents/tax'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { freeWithInvoice } from '../documents/billedEntries'
 
 /** What a business spends, with its receipts. */
 export function expenses(house: House) {
@@ -28,5 +27,5 @@ export function expenses(house: House) {
   })
   expenses.routes(['PUT', 'DELETE'])
 
-  freeWithInvoice(house, 'expense')
+  db.run(sql`create index if not exists expense_project on expense (projectId) where projectId is not null`)
 }

@@ -3,7 +3,7 @@ import { sql } from '../core/database'
 import type { Frame } from '../core/frame'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
-import { billedStates } from '../documents/billedEntries'
+import { invoicesOver } from '../documents/bills'
 
 /** The amount before taxes and each tax fit what was paid, also where a bank brought it, or two pages have changed a part each. */
 function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
@@ -24,7 +24,7 @@ export function moneyStore(frame: Frame) {
   })
   const expenses = resource(frame, 'expense', {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
-    columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId', 'invoiceId'],
+    columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId'],
     computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
     refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
     save: ({ old, next }) => ({
@@ -33,8 +33,8 @@ export function moneyStore(frame: Frame) {
     }),
     remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
     answers(entries) {
-      const states = billedStates(db, entries.map(({ invoiceId }) => invoiceId))
-      return entries.map(({ invoiceId }) => ({ ...states.get(invoiceId!) }))
+      const invoices = invoicesOver(db, 'expense', entries.map(({ id }) => id))
+      return entries.map(({ id }) => ({ ...invoices.get(id) }))
     },
   })
   return { accounts, expenses }

@@ -19,7 +19,7 @@ async function business(options = {}) {
 }
 
 test('expenses and incomes stand in one list, the newest first, and each filter narrows both', async () => {
-  const { owner, make, rows, person, employ, db } = await business()
+  const { owner, make, rows, person, employ } = await business()
   const taxes = [['GST', 5, true], ['QST', 9.975, true], ['Old', 9, false]]
   await owner.ask('PUT tax', { details: taxes.map(([name, rate, enable]) => ({ name, rate, enable })) })
   const tools = await make('expensecategories', { name: 'Tools' })
@@ -51,8 +51,7 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   await owner.ask(`DELETE expensecategories/${tools.id}`)
   expect(await rows('transactions', { categoryId: -1 })).toHaveLength(3)
 
-  const { id: invoice } = await make('project', { typeId: ProjectType.Invoice })
-  db.run(sql`update expense set data = json_set(data, '$.invoiceId', ${invoice}) where id = ${saw.id}`)
+  const { projectId: invoice } = await make('invoicemaker', { includeExpenses: true, selectedExpenseIds: [saw.id] })
   expect(await rows('expenses', { excludeInvoiced: true })).toEqual([['Nails', 7]])
   await owner.ask(`PUT project/${invoice}?modified=status`, { status: ProjectStatus.Canceled })
   expect(await rows('expenses', { excludeInvoiced: true })).toHaveLength(2)

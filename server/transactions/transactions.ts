@@ -15,7 +15,7 @@ import { seenIn, workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
-import { billedStates, isUnbilled } from '../documents/billedEntries'
+import { invoicesOver, isUnbilled } from '../documents/bills'
 import { onDocument } from '../documents/documentStore'
 import { incomeActions } from '../payments/incomes'
 import { isOnline, paidFor, paymentsWithClients, type PaymentRow } from '../payments/paymentStore'
@@ -50,7 +50,7 @@ export function transactions(house: House) {
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
     where ${seenIn(ask.caller, 'expenses')} and ${where(ask, wish, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(wish.filter ?? '') })}
-    and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled)}`
+    and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled('expense'))}`
   const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
     and ${where(ask, wish, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(wish.filter)})` })}
@@ -75,18 +75,20 @@ export function transactions(house: House) {
       category: namesOf(sql`expensecategories`, all.map(({ categoryId }) => categoryId)),
       user: userNames(db, all.map(({ userId }) => userId)),
     }
-    const states = billedStates(db, all.map(({ invoiceId }) => invoiceId))
     return all.map(({ clientId, accountId, categoryId, ...row }) => ({
       ...row, clientName: names.client?.get(clientId!), accountName: names.account?.get(accountId!),
       projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!),
-      owner: names.user.get(row.userId), ...states.get(row.invoiceId!),
+      owner: names.user.get(row.userId),
     }))
   }
-  const expensesOf = (ids: number[]) => db.all<{ id: number, user: number, data: string }>(sql`
-    select id, user, data from expense where id in (select value from json_each(${ids}))`).map(({ id, user, data }): Row => {
-    const { tax: _, beforeTaxes: __, expenseCategoryId: categoryId, ...expense } = JSON.parse(data) as Expense
-    return { ...expense, id, typeId: TransactionKind.Expense, categoryId, userId: user }
-  })
+  function expensesOf(ids: number[]) {
+    const invoices = invoicesOver(db, 'expense', ids)
+    return db.all<{ id: number, user: number, data: string }>(sql`
+      select id, user, data from expense where id in (select value from json_each(${ids}))`).map(({ id, user, data }): Row => {
+      const { tax: _, beforeTaxes: __, expenseCategoryId: categoryId, ...expense } = JSON.parse(data) as Expense
+      return { ...expense, ...invoices.get(id), id, typeId: TransactionKind.Expense, categoryId, userId: user }
+    })
+  }
   const paymentsOf = (ids: number[]) => db.all<PaymentRow & { projectId: number | null, clientId: number | null }>(sql`
     select * from ${paymentsWithClients} where id in (select value from json_each(${ids}))`).map(({
     id, name, charged, type, paidOn, validated, description, projectId, clientId, ...payment
