@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, linkIn, member, newAccount, open, openIn, phone } from './browser'
+import { asker, desk, linkIn, member, newAccount, open, openIn, phone } from './browser'
 
 test('two clients take the same time on their phones: one gets it, the other reads why and takes another', async () => {
   const email = await newAccount('business')
@@ -71,4 +71,30 @@ test('a client confirms the time that was picked, and reads when it was moved me
   await again.locator('h1:focus').waitFor()
   const moved = await visits()
   expect([moved.length, moved[0].startDate > startDate]).toEqual([1, true])
+})
+
+test('an owner on a journey says once by which clock the hours go; clients are offered eight in the morning at the house', async () => {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  await ask('GET', 'Account/UserInfo?timeZone=America/Chicago')
+  await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy', email })
+  const address = `ann.${crypto.randomUUID()}@example.com`
+  const client = await ask('POST', 'client', { name: 'Ann', email: address })
+
+  const page = await openIn(await member({ ...desk, timezoneId: 'Europe/Paris' }, { email }), '/settings/openhours')
+  const monday = page.getByRole('group', { name: 'Monday' })
+  await page.getByText('Central Time').waitFor()
+  await monday.getByRole('button', { name: '5:00 PM' }).click()
+  await page.getByRole('button', { name: 'Central Time', exact: true }).click()
+  await page.getByRole('dialog', { name: 'To' }).waitFor()
+  await page.keyboard.press('Escape')
+  await monday.getByRole('button', { name: 'Closed' }).click()
+  await monday.getByRole('button', { name: 'Closed', pressed: true }).waitFor()
+
+  await ask('POST', 'share', { action: 18, clientId: client.id, email: address, subject: 'Book', body: 'Hi', urlLabel: 'Book' })
+  const booking = await open(linkIn(address, 'schedule'), { ...phone, timezoneId: 'America/Chicago' })
+  await booking.locator('.slots').getByRole('button', { name: '8:00 AM' }).first().tap()
+  await booking.getByText('Confirmed').waitFor()
+  const [{ startDate }] = (await ask('GET', 'agenda')).items
+  expect(new Date(startDate).toLocaleTimeString('en-US', { timeZone: 'America/Chicago' })).toBe('8:00:00 AM')
 })

@@ -22,7 +22,12 @@ export interface Schedule {
 /** A time at which a business is open on one weekday: the clock times of two moments of this week. */
 export const openHourRecord = record({ id, from: moment, to: moment, active: flag })
 export type OpenHourSlot = v.InferOutput<typeof openHourRecord>
-export interface OpenHoursAnswer { weekDays: OpenHourSlot[], readOnly: boolean }
+export interface OpenHoursAnswer {
+  weekDays: OpenHourSlot[]
+  readOnly: boolean
+  /** Where the business has these hours. */
+  timeZone?: string
+}
 
 /** Holidays of the business, or time off of one member; `active` while it is in force. */
 export const openHourExceptionRecord = record({ id, from: moment, to: moment, active: flag })

@@ -152,6 +152,30 @@ test('of two clients who take the same time one gets it; a time that was set is 
   expect((await ask(`PUT schedule/${other}`, offer.slots[1])).status).toBe(200)
 })
 
+test('an owner on a journey leaves the hours where the business is, until they say that it has moved', async () => {
+  const { owner, plan, items } = await contractor()
+  await owner.ask('PUT showroomsettings', { name: 'Okafor Lawns' })
+  const inParis = 'timeZone=Europe/Paris'
+  await owner.ask(`GET Account/UserInfo?${inParis}`)
+  const free = async () => (await owner.ask('GET schedule')).data.slots.map(({ dateTime }: { dateTime: string }) => dateTime.slice(5, 16))
+  // Eight o'clock stands on a device there, too, as a moment at which its own clock shows that.
+  const { data: week } = await owner.ask(`GET openhours?${inParis}`)
+  const monday = week.weekDays.find(({ active }: { active: boolean }) => active)
+  expect([week.timeZone, monday.from, (await free())[0]]).toEqual(['America/Chicago', '2026-03-02T07:00:00.000Z', '03-03T14:00'])
+  await owner.ask(`PUT openhours?${inParis}`, { ...monday, from: '2026-03-02T08:00:00Z' })
+  // Tuesday is a holiday, from midnight to midnight; on the next Monday clocks have gone on in Chicago alone.
+  const { data: holiday } = await owner.ask(`POST openhourexceptions?${inParis}`, { from: '2026-03-02T23:00:00Z', to: '2026-03-03T23:00:00Z', active: true })
+  const times = await free()
+  expect([times[0], times.find((time: string) => time > '03-09'), holiday.from]).toEqual(['03-04T14:00', '03-09T14:00', '2026-03-02T23:00:00.000Z'])
+  // Thursdays at eight in the evening are Fridays over there.
+  await plan({ startDate: '2026-03-06T02:00:00Z', frequency: RepeatFrequency.Weekly, repeatDays: '5', repeatUntil: '2026-03-20T02:00:00Z' })
+  expect((await items({})).map(({ startDate }: { startDate: string }) => startDate.slice(5, 16))).toEqual(['03-06T02:00', '03-13T01:00', '03-20T01:00'])
+
+  const { data: moved } = await owner.ask(`PUT openhours/zone?${inParis}`, { timeZone: 'Europe/Paris' })
+  expect([moved.timeZone, moved.weekDays[1].from, (await free())[0]]).toEqual(['Europe/Paris', '2026-03-02T08:00:00.000Z', '03-04T07:00'])
+  expect((await owner.ask('PUT openhours/zone', { timeZone: 'Paris' })).status).toBe(400)
+})
+
 test('a business whose browser finds no time zone is booked, too', async () => {
   const { owner, ask, client, mails } = await contractor('Etc/Unknown')
   await owner.ask('POST share', { action: ShareAction.ShareScheduleEmail, clientId: client.id, email: 'ada@example.com', subject: 'Book', body: 'Hi' })

@@ -2,11 +2,14 @@ import * as v from 'valibot'
 import type { Span } from '../../model/calendar/spans'
 import { moment } from '../../model/record'
 import { openHourExceptionRecord, type OpenHourException } from '../../model/schedule'
+import { businessZone } from '../business/businessZone'
 import { sql, type Database } from '../core/database'
+import { atClock } from '../core/days'
 import type { House } from '../core/house'
 import { check, forbidden, notFound, Refusal } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
+import { readerZone } from './openHours'
 
 interface Closure { id: number, user: number | null, opens: string, closes: string, active: number }
 
@@ -18,7 +21,16 @@ export function closures({ route, db }: House) {
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists closure_workspace on closure (workspace, closes)`)
 
-  const shown = ({ id, opens, closes, active }: Closure): OpenHourException => ({ id, from: opens, to: closes, active: !!active })
+  // Days of the business: a device elsewhere shows them with the same clock times.
+  const zones = (ask: MemberAsk) => [readerZone(db, ask), businessZone(db, ask.caller.workspace)] as const
+  function shown(ask: MemberAsk, { id, opens, closes, active }: Closure): OpenHourException {
+    const [here, there] = zones(ask)
+    return { id, from: atClock(opens, there, here), to: atClock(closes, there, here), active: !!active }
+  }
+  function read(ask: MemberAsk) {
+    const { from, to, active } = check(openHourExceptionRecord, ask.body)
+    return { opens: from && atClock(from, ...zones(ask)), closes: to && atClock(to, ...zones(ask)), active: !!active }
+  }
   const isPersonal = ({ query }: MemberAsk) => query.personal === 'true'
   const changes = (ask: MemberAsk) => isPersonal(ask) || ask.caller.isOwner
 
@@ -27,17 +39,17 @@ export function closures({ route, db }: House) {
     const { workspace, user } = ask.caller
     return {
       items: db.all<Closure>(sql`select id, user, opens, closes, active from closure where workspace = ${workspace}
-        and user is ${isPersonal(ask) ? user : null} and max(opens, closes) >= ${startDate ?? ''} order by opens, id`).map(shown),
+        and user is ${isPersonal(ask) ? user : null} and max(opens, closes) >= ${startDate ?? ''} order by opens, id`).map((closure) => shown(ask, closure)),
       readOnly: !changes(ask),
     }
   })
   route('POST openhourexceptions', 'user', (ask) => {
     if (!changes(ask)) throw forbidden()
-    const { from, to, active } = check(openHourExceptionRecord, ask.body)
-    if (!from || !to) throw new Refusal(400, 'invalid', from ? 'to' : 'from')
+    const { opens, closes, active } = read(ask)
+    if (!opens || !closes) throw new Refusal(400, 'invalid', opens ? 'to' : 'from')
     const { workspace, user } = ask.caller
-    return shown(db.get<Closure>(sql`insert into closure (workspace, user, opens, closes, active)
-      values (${workspace}, ${isPersonal(ask) ? user : null}, ${from}, ${to}, ${!!active}) returning id, user, opens, closes, active`)!)
+    return shown(ask, db.get<Closure>(sql`insert into closure (workspace, user, opens, closes, active)
+      values (${workspace}, ${isPersonal(ask) ? user : null}, ${opens}, ${closes}, ${active}) returning id, user, opens, closes, active`)!)
   })
 
   /** One's own time off, and for owners the holidays. */
@@ -49,8 +61,8 @@ export function closures({ route, db }: House) {
   }
   route('PUT openhourexceptions/:id', 'user', (ask) => {
     const { id, opens, closes } = own(ask)
-    const { from, to, active } = check(openHourExceptionRecord, ask.body)
-    return shown(db.get<Closure>(sql`update closure set opens = ${from ?? opens}, closes = ${to ?? closes}, active = ${!!active}
+    const next = read(ask)
+    return shown(ask, db.get<Closure>(sql`update closure set opens = ${next.opens ?? opens}, closes = ${next.closes ?? closes}, active = ${next.active}
       where id = ${id} returning id, user, opens, closes, active`)!)
   })
   route('DELETE openhourexceptions/:id', 'user', (ask) => { db.run(sql`delete from closure where id = ${own(ask).id}`) })

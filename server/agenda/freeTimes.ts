@@ -1,11 +1,12 @@
 import { joinSpans, withoutSpans, type Span } from '../../model/calendar/spans'
 import type { ScheduleSlot } from '../../model/schedule'
+import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
 import { isMember, profileOf, teamsNamed } from '../core/members'
 import { closedSpans } from './closures'
-import { businessZone, openSpans } from './openHours'
+import { openSpans } from './openHours'
 import { calendarOf } from './shownMembers'
 
 interface Visitors { workspace: number, users: number[] }

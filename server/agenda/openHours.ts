@@ -1,10 +1,10 @@
+import * as v from 'valibot'
 import type { Span } from '../../model/calendar/spans'
 import { openHourRecord, type OpenHoursAnswer } from '../../model/schedule'
-import { timeZoneOf } from '../auth/user'
+import { businessZone } from '../business/businessZone'
 import { sql, type Database } from '../core/database'
-import { clockIn, dayIn, laterDay, momentIn } from '../core/days'
+import { clockIn, dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { ownersOf } from '../core/members'
 import { check, Refusal } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
@@ -13,9 +13,6 @@ interface Hours { id: number, weekday: number, opens: string, closes: string, ac
 
 const [monday, friday, saturday] = [1, 5, 6]
 
-/** By whose clock a business opens. */
-export const businessZone = (db: Database, workspace: number) => timeZoneOf(db, ownersOf(db, workspace)[0])
-
 /** When a business is open. */
 export function openHours({ route, db }: House) {
   db.run(sql`create table if not exists openhour (
@@ -23,11 +20,12 @@ export function openHours({ route, db }: House) {
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists openhour_workspace on openhour (workspace)`)
 
-  /** The whole week, as moments of this one. */
-  function weekOf({ caller }: MemberAsk): OpenHoursAnswer {
+  /** The whole week, as moments at which the reader's device shows these clock times. */
+  function weekOf(ask: MemberAsk): OpenHoursAnswer {
+    const { caller } = ask
     const { workspace } = caller
     keepWeek(db, workspace)
-    const timeZone = businessZone(db, workspace)
+    const timeZone = readerZone(db, ask)
     const today = dayIn(new Date(), timeZone)
     const sunday = laterDay(today, -new Date(today).getUTCDay())
     return {
@@ -35,13 +33,13 @@ export function openHours({ route, db }: House) {
         const [from, to] = momentsOf({ opens, closes }, laterDay(sunday, weekday), timeZone)
         return { id, from: from.toISOString(), to: to.toISOString(), active: !!active }
       }),
-      readOnly: !caller.isOwner,
+      readOnly: !caller.isOwner, timeZone: businessZone(db, workspace),
     }
   }
-  function read({ caller, body }: MemberAsk) {
-    const { id, from, to, active } = check(openHourRecord, body)
+  function read(ask: MemberAsk) {
+    const { id, from, to, active } = check(openHourRecord, ask.body)
     if (!from || !to) throw new Refusal(400, 'invalid', from ? 'to' : 'from')
-    const [opens, closes] = [from, to].map((time) => clockIn(time, businessZone(db, caller.workspace)))
+    const [opens, closes] = [from, to].map((time) => clockIn(time, readerZone(db, ask)))
     return { id, weekday: new Date(`${opens}Z`).getUTCDay(), opens: opens.slice(11), closes: closes.slice(11), active: !!active }
   }
 
@@ -50,6 +48,13 @@ export function openHours({ route, db }: House) {
     const { id, weekday, opens, closes, active } = read(ask)
     db.run(sql`update openhour set weekday = ${weekday}, opens = ${opens}, closes = ${closes}, active = ${active}
       where id = ${id} and workspace = ${ask.caller.workspace}`)
+    return weekOf(ask)
+  })
+  /** The hours keep their clock times, and are those of another place from now on. */
+  route('PUT openhours/zone', 'owner', (ask) => {
+    const { timeZone } = check(v.object({ timeZone: v.string() }), ask.body)
+    if (!knownZone(timeZone)) throw new Refusal(400, 'invalid', 'timeZone')
+    db.run(sql`update workspace set timeZone = ${timeZone} where id = ${ask.caller.workspace}`)
     return weekOf(ask)
   })
   route('POST openhours', 'owner', (ask) => {
@@ -64,6 +69,9 @@ export function openHours({ route, db }: House) {
     return weekOf(ask)
   })
 }
+
+/** By whose clock a page tells and reads times of the business. */
+export const readerZone = (db: Database, { caller, query }: MemberAsk) => knownZone(query.timeZone) ?? businessZone(db, caller.workspace)
 
 /** Until somebody changes them, a business is open from Monday to Friday. */
 const usual = Array.from({ length: saturday + 1 }, (_, weekday) =>

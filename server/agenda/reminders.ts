@@ -1,3 +1,4 @@
+import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { ownersOf, userName } from '../core/members'
@@ -5,7 +6,6 @@ import { say, type TextKey } from '../core/texts'
 import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
-import { businessZone } from './openHours'
 
 /** So many at a time, before others are answered. */
 const most = 50
@@ -57,7 +57,7 @@ function remind(house: House, id: number, now: string) {
   }
 }
 
-function write(house: House, { id, clientId, startDate, userId, site, timeZone }: NonNullable<ReturnType<House['agenda']['get']>>) {
+function write(house: House, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<House['agenda']['get']>>) {
   const { db, agenda, clients, settings } = house
   const client = clients.get(clientId)
   // Guests write to nobody: there could be any number of them.
@@ -68,7 +68,7 @@ function write(house: House, { id, clientId, startDate, userId, site, timeZone }
   const sender = { workspace, user: userId }
   const words: Record<string, string> = {
     CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender) || userName(db, userId) || '',
-    DATE: dateInWords(startDate!, language, timeZone ?? businessZone(db, workspace)),
+    DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
   }
   const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]

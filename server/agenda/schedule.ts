@@ -5,6 +5,7 @@ import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/
 import { optionalNumber, requiredMoment } from '../../model/record'
 import type { Availabilities, Schedule } from '../../model/schedule'
 import { isAbandoned } from '../auth/leaving'
+import { businessZone } from '../business/businessZone'
 import { tellMembers } from '../business/notifications'
 import { attempts, crowd } from '../core/attempts'
 import { sql } from '../core/database'
@@ -18,7 +19,6 @@ import { withoutEmpty } from '../core/withoutEmpty'
 import { mailToClient, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
 import { freeSlots, freeSpans } from './freeTimes'
-import { businessZone } from './openHours'
 import { shownMembers } from './shownMembers'
 
 interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null, booked: number }
@@ -73,7 +73,7 @@ export function schedule(house: House) {
     const { share, workspace } = link
     const slots = isSet || isAbandoned(db, workspace) ? [] : freeSlots(house, link, new Date(), item)
     return {
-      shareId: share, businessId: workspace, slots, timeZone: (isSet && item.timeZone) || businessZone(db, workspace),
+      shareId: share, businessId: workspace, slots, timeZone: businessZone(db, workspace),
       ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
     }
   }
@@ -95,9 +95,8 @@ export function schedule(house: House) {
     const isOffered = isToConfirm ? isSame && !isAbandoned(db, link.workspace) : isFree()
     if (isBooked || !isOffered) throw new Refusal(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
-    const timeZone = (isSame && item.timeZone) || businessZone(db, link.workspace)
     const time = {
-      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed, timeZone,
+      startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
       site: siteOf(ask.request, settings.address),
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
@@ -106,7 +105,7 @@ export function schedule(house: House) {
       topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
       // Whoever has sent the link hears of it, too.
       about: { ...agenda.get(id), userId: link.user },
-      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, timeZone)),
+      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
       client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
     return shown({ ...link, agenda: id, booked: 1 })

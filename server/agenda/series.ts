@@ -1,5 +1,5 @@
 import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
-import { clockIn, dayIn, laterDay, momentIn } from '../core/days'
+import { clockIn, dayIn, daysBetween, laterDay, momentIn } from '../core/days'
 import { Refusal } from '../core/refusal'
 
 /** More would fill the calendar by one press. Each time holds all words of the first one, so long ones are repeated less often. */
@@ -27,13 +27,16 @@ function turn({ frequency, repeatDays }: Repetition, first: string, count: numbe
 }
 
 /**
- * When a repeated appointment takes place after its first time, up to its last day. The clock time stays when clocks change, so it needs to
- * know whose clocks.
+ * When a repeated appointment takes place after its first time, up to its last day. Days are those of the calendar in which it was set; the
+ * clock time stays where the business is, also when clocks change there and not yet here.
  */
-export function laterStarts(item: Repetition, timeZone?: string) {
+export function laterStarts(item: Repetition, timeZone?: string, businessZone = timeZone) {
   const { startDate, frequency, repeatUntil } = item
   if (!frequency || !startDate || !repeatUntil) return []
-  const [first, clock] = clockIn(new Date(startDate), timeZone).split('T')
+  const start = new Date(startDate)
+  const first = dayIn(start, timeZone)
+  const [there, clock] = clockIn(start, businessZone).split('T')
+  const ahead = daysBetween(first, there)
   const last = dayIn(new Date(repeatUntil), timeZone)
   const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
   const starts: Date[] = []
@@ -42,7 +45,7 @@ export function laterStarts(item: Repetition, timeZone?: string) {
     const days = turn(item, first, count)
     for (const day of days) {
       if (day > last) return starts
-      if (day > first) starts.push(momentIn(`${day}T${clock}`, timeZone))
+      if (day > first) starts.push(momentIn(`${laterDay(day, ahead)}T${clock}`, businessZone))
       if (starts.length >= most) throw new Refusal(400, 'longSeries', String(most))
     }
   }

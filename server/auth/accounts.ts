@@ -139,7 +139,8 @@ function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders
     // What the account knows already stays.
     db.run(sql`update user set location = ${to.location ?? from.location},
       settings = ${{ ...JSON.parse(from.settings), ...JSON.parse(to.settings) }} where id = ${user}`)
-    db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax)
+    db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax),
+      timeZone = coalesce(workspace.timeZone, old.timeZone)
       from workspace as old where workspace.id = ${home} and old.id = ${from.workspace}`)
     db.run(sql`update workspace set business = null where id = ${from.workspace}`)
     for (const take of takenOver) take(guest, user, home)

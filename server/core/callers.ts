@@ -24,7 +24,7 @@ export interface Caller {
 
 /** Guests and accounts are users alike: whoever registers keeps their row, and with it all that they did before. */
 export function callerTables(db: Database) {
-  db.run(sql`create table if not exists workspace (id integer primary key autoincrement, business text, tax text)`)
+  db.run(sql`create table if not exists workspace (id integer primary key autoincrement, business text, tax text, timeZone text)`)
   db.run(sql`create table if not exists user (
     id integer primary key autoincrement, workspace integer not null references workspace, guest text unique,
     name text unique collate nocase, email text unique collate nocase, password text, provider text,

@@ -32,4 +32,8 @@ export function momentIn(clock: string, timeZone = 'UTC') {
   return clockIn(first, timeZone) !== clock && clockIn(second, timeZone) === clock ? second : first
 }
 
+/** When a clock somewhere shows what another one shows at this moment. */
+export const atClock = (moment: string, shownIn?: string, timeZone?: string) => momentIn(clockIn(moment, shownIn), timeZone).toISOString()
+
+export const daysBetween = (first: string, second: string) => (Date.parse(second) - Date.parse(first)) / day
 export const laterDay = (date: string, days: number) => new Date(Date.parse(date) + days * day).toISOString().slice(0, 10)

@@ -8,7 +8,7 @@ import { roundMoney } from '../../model/money'
 import { flag, optionalNumber, text } from '../../model/record'
 import type { WorkLog } from '../../model/timesheet'
 import type { Expense } from '../../model/transactions'
-import { timeZoneOf } from '../auth/user'
+import { businessZone } from '../business/businessZone'
 import { billedRate } from '../business/laborRate'
 import { allOf, identifier, sql } from '../core/database'
 import type { House } from '../core/house'
@@ -42,7 +42,7 @@ const counted = {
 /** The chosen entries as lines. What another invoice took meanwhile is left out. */
 export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): ShoppingItem[] {
   const { caller, language } = ask
-  const timeZone = timeZoneOf(db, caller.user)
+  const timeZone = businessZone(db, caller.workspace)
   const chosen = chosenEntries(wish)
   const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
 
