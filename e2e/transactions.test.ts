@@ -16,6 +16,7 @@ test('a photographed receipt becomes an expense with its taxes, account and cate
   await ask('POST', 'expensecategories', { name: 'Materials' })
   const client = await ask('POST', 'client', { name: 'Adaeze Okafor' })
   const invoice = await ask('POST', 'project', { typeId: 1, clientId: client.id, name: 'Siding' })
+  const job = await ask('POST', 'project', { typeId: 2, clientId: client.id, name: 'Prime the fence' })
   await ask('POST', `shoppingitem?projectId=${invoice.id}`, { customName: 'Boards', customQuantity: 1, customPrice: 1000 })
   const day = new Date(Date.now() - 40 * 864e5)
   const month = day.toLocaleDateString('en-US', { month: 'long', year: 'numeric' })
@@ -44,12 +45,15 @@ test('a photographed receipt becomes an expense with its taxes, account and cate
   await select.click()
   await page.getByRole('button', { name: 'Account Company card' }).waitFor()
   await page.getByLabel('Category').selectOption('Materials')
+  await page.getByRole('button', { name: 'Project/Job No Projects' }).click()
+  await page.getByRole('dialog').getByText('Prime the fence').click()
   // Half a receipt belongs to somebody else.
   await page.getByLabel('Before Taxes').fill('50')
   await page.getByRole('button', { name: 'Save' }).click()
   const row = page.getByRole('link', { name: 'Northside Hardware' })
   await row.getByText('Materials').waitFor()
   await row.getByText('$57.49').waitFor()
+  expect((await ask('GET', `expenses?projectId=${job.id}&excludeInvoiced=true`)).all.items).toMatchObject([{ value: 57.49 }])
   // The month counts what is confirmed.
   const total = page.getByText(`Total (${month}):$`)
   await total.getByText('$57.49').waitFor()

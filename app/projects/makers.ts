@@ -32,6 +32,9 @@ export const showProjectMaker = (options: { parentProjectId: number }) =>
   askDialog<number>(ProjectMaker, { title: res('PROJECT.MAKER'), props: { sourceId: options.parentProjectId } })
 
 /** Lets the user choose a job or project, or make one; an empty record for "Clear Selection", nothing for "Cancel". */
-export const selectProject = (options: ProjectPickerOptions = {}) => askDialog<ProjectChoice>(ProjectPicker, {
-  title: res(options.typeIds?.includes(ProjectType.Invoice) ? 'BD.SELINVOICE' : 'BD.SELJOBPROJECT'), props: options, scrollOff: true,
-})
+export function selectProject(options: ProjectPickerOptions = {}) {
+  const { Invoice, WorkJob, Project } = ProjectType
+  const { typeIds = [WorkJob, Project] } = options
+  const isForInvoices = typeIds.includes(Invoice) && ![WorkJob, Project].every((type) => typeIds.includes(type))
+  return askDialog<ProjectChoice>(ProjectPicker, { title: res(isForInvoices ? 'BD.SELINVOICE' : 'BD.SELJOBPROJECT'), props: options, scrollOff: true })
+}
