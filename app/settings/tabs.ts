@@ -29,7 +29,7 @@ export const tabs: Tab[][] = [
   ],
   [
     { name: 'payment', label: 'SETTINGS.PAYMENTACCOUNT' },
-    { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!(settings.bankScript || settings.demoBank) },
+    { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!settings.demoBank },
     { name: 'quickbooks', label: 'SETTINGS.QUICKBOOKS', forGuests: true },
     { name: 'calendar', label: 'SETTINGS.CALENDAR' },
     { name: 'bank-accounts', label: 'SETTINGS.ACCOUNTS', visible: seesAccounts },
