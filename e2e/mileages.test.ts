@@ -14,7 +14,8 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   }
 
   const { workspace } = await ask('GET', 'profile')
-  const page = await openIn(await member(phone, { email, appId: 'van', [`MileageLastClientId-${workspace}`]: String(client.id) }), '/mileages')
+  // Not the device that was on the way: its trips are shown all the same.
+  const page = await openIn(await member(phone, { email, [`MileageLastClientId-${workspace}`]: String(client.id) }), '/mileages')
   await page.getByRole('tab', { name: 'Locations' }).click()
   const trips = page.getByRole('button', { name: '10 mi' })
   const distance = page.getByText('Business Distance').locator('..')

@@ -11,5 +11,5 @@ export const tripService = {
   /** Stores whether a trip was for the business. */
   updateTrip: (trip: LocationEntry) => http.put(`location/${trip.id}`, trip),
   getTraces: (traceId: number) => http.get<{ items: { points: TracePoint[] }[] }>(`locationtraces/${traceId}`),
-  getDevices: (period: object) => http.get<{ items: { deviceName: string }[] }>('locationdevices', period),
+  getDevices: (period: object) => http.get<{ items: { deviceName: string, hasTrips: boolean }[] }>('locationdevices', period),
 }

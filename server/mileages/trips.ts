@@ -178,12 +178,15 @@ export function trips(house: House) {
       }],
     }
   })
+  /** Those that were on the way, the last one first. */
   route('GET locationdevices', 'user', (ask) => {
     const { startDate, endDate } = check(v.object({ startDate: moment, endDate: moment }), withoutEmpty(ask.query))
+    const [from, to] = [Date.parse(startDate ?? '1970-01-01'), Date.parse(endDate ?? '2200-01-01') + 86_400_000]
     return {
-      items: db.all<{ deviceName: string }>(sql`select name as deviceName from device where user = ${ask.caller.user} and exists (
-        select 1 from position where device = device.id and time between ${Date.parse(startDate ?? '1970-01-01')} and ${Date.parse(endDate ?? '2200-01-01') + 86_400_000})
-        order by name`),
+      items: db.all<{ deviceName: string, hasTrips: 0 | 1 }>(sql`select name as deviceName, exists (
+          select 1 from movement where user = device.user and device = device.id and kind = ${Kind.Trip} and startOn between ${from} and ${to}) as hasTrips,
+          (select max(time) from position where device = device.id and time between ${from} and ${to}) as seenOn
+        from device where user = ${ask.caller.user} and seenOn order by seenOn desc`).map(({ deviceName, hasTrips }) => ({ deviceName, hasTrips: !!hasTrips })),
     }
   })
 }
