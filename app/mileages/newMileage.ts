@@ -12,6 +12,6 @@ export async function newMileage(request: EntryRequest = {}) {
   const once = createOnce()
   await create('mileage', async () => {
     const mileage = await placeOf('Mileage', request)
-    return once((requestKey) => mileageService.create(mileage, { requestKey }))
+    return once((requestKey) => mileageService.create(mileage, { isdraft: true, requestKey }))
   }, 'create_mileage')
 }

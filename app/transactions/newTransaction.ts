@@ -36,7 +36,7 @@ export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectI
   return { projectId: project, clientId: clientId ?? (project === last('Project') ? last('Client') : undefined) }
 }
 
-/** Stores it and opens it; what failed can be tried again. */
+/** Stores it and opens it; what failed can be tried again. With `isdraft` the server forgets what nobody fills in. */
 export async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
   try {
     const { id } = await underWait(store)
@@ -52,8 +52,10 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
   if (!read) return
   const once = createOnce()
   await create('expense', async () => {
-    const expense = { ...await placeOf('Expense', request), validated: true, ...receiptFields({ ...request, ...read }) }
-    const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, requestKey }))
+    const known = receiptFields({ ...request, ...read })
+    const expense = { ...await placeOf('Expense', request), validated: true, ...known }
+    const isdraft = !known.name && !known.value
+    const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, ...isdraft && { isdraft }, requestKey }))
     // The expense is there: without its photo it is opened, too.
     if (scanUploadId) await uploadService.linkUpload(scanUploadId, { type: 'expense', id: stored.id as number }).catch(showError)
     return stored
@@ -64,6 +66,6 @@ export async function newIncome(request: EntryRequest = {}) {
   const once = createOnce()
   await create('income', async () => {
     const income = { ...await placeOf('Income', request), validated: true }
-    return once((requestKey) => incomeService.create(income, { requestKey }))
+    return once((requestKey) => incomeService.create(income, { isdraft: true, requestKey }))
   })
 }

@@ -22,6 +22,8 @@ export interface Holder {
   link?: (ask: MemberAsk, record: number) => { type: 'project' | 'expense', typeId?: number, id: number, name?: string | null } | undefined
   /** Looks into a file that has just arrived: what it answers goes with the answer, and a Refusal sends the file back. */
   describe?: (ask: MemberAsk, path: string) => Promise<object>
+  /** Called when uploads were stored for the record, in the same transaction. */
+  added?: (ask: MemberAsk, record: number) => void
   /** Called when a drawing was stored for the record, in the same transaction. */
   drawn?: (ask: MemberAsk, record: number, drawing: { imageId: number, scrubId: number, type: string }) => void
 }

@@ -74,6 +74,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
           uploadKey)
         values (${entries[i].id}, ${workspace}, ${caller.user}, ${kindOf(type)}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
           ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
+      if (record) uploads.holderOf(type).added?.(ask, record)
       return { ...answer(entries), ...about }
     }
   })

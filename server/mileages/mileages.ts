@@ -18,7 +18,7 @@ export function mileages(house: House) {
     record: mileageRecord, right: 'mileages', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'distance', 'distanceUnit', 'rate', 'projectId', 'clientId'],
     computed: ['invoiceId', 'createdOn', 'owner', 'assignee', 'status', 'statusModifiedOn'],
-    refers: { projectId: 'project', clientId: 'client' },
+    refers: { projectId: 'project', clientId: 'client' }, drafts: {},
     save: ({ ask, old, next }) => ({
       ...ask?.caller && old && !ask.caller.rights.canEditMileageRate && { rate: old.rate },
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(),

@@ -35,8 +35,9 @@ export function incomes(house: House) {
     if (!isEditable(ask.caller.rights.invoices)) throw forbidden()
     const income = check(v.partial(incomeRecord), ask.body)
     const { workspace, user } = ask.caller
+    // Its screen opens with an empty one. That counts from the first change on, and goes like a payment that was given up.
     const { id } = db.get<{ id: number }>(sql`insert into payment (workspace, user, type, charged, fee, tip, paidOn, approved, validated)
-      values (${workspace}, ${user}, 'cash', 0, 0, 0, ${new Date()}, 1, ${!!income.validated}) returning id`)!
+      values (${workspace}, ${user}, 'cash', 0, 0, 0, ${new Date()}, ${!ask.query.isdraft}, ${!!income.validated}) returning id`)!
     keep(ask, store.get(id)!, income)
     return answer(ask, id)
   })
@@ -44,6 +45,7 @@ export function incomes(house: House) {
     const payment = incomeOf(ask)
     const sent = check(v.partial(incomeRecord), ask.body)
     const named = ask.query.modified?.split('|')
+    if (!isOnline(payment.type)) db.run(sql`update payment set approved = 1 where id = ${payment.id}`)
     keep(ask, payment, named ? Object.fromEntries(Object.entries(sent).filter(([field]) => named.includes(field))) : sent)
     return answer(ask, payment.id)
   })

@@ -61,7 +61,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
 
   return {
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
-      where ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`),
+      where draftOn is null and ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`),
     (some) => some.map(({ id, user, data }) => {
       // Named one by one: the record keeps whatever else a request put there, such as another amount.
       const {
@@ -103,7 +103,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
 
     mileages: () => named(db.all<Named & { id: number, date: string, name: string | null, distance: number | null, distanceUnit: DistanceUnit, rate: number | null }>(sql`
       select id, user, date, data ->> 'name' as name, distance, distanceUnit, rate, projectId, clientId from mileage
-      where ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`),
+      where draftOn is null and ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`),
     (some) => some.map((mileage) => ({ amount: times(mileage.distance, mileage.rate), ...mileage }))),
 
     papers: (typeId: ProjectType.Estimate | ProjectType.Invoice) => named(

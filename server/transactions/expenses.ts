@@ -8,6 +8,8 @@ export function expenses(house: House) {
 
   uploads.heldBy('expense', {
     find: expenses.own,
+    // With its receipt an expense is no draft any more.
+    added: (ask, record) => { expenses.put(record, {}, ask) },
     client: sql`select clientId from expense where id = upload.record`,
     link(ask, record) {
       const [expense] = expenses.list(ask, { where: sql`id = ${record}` }).items

@@ -26,7 +26,7 @@ export function moneyStore(frame: Frame) {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId'],
     computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
-    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' },
+    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {},
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
       ...split(next),

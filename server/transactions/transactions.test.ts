@@ -71,6 +71,24 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403])
 })
 
+test('what was begun and left stands in no list and no file, until something is changed or a receipt comes', async () => {
+  const { owner, make, rows, db } = await business()
+  const { id: clientId } = await make('client', { name: 'Ann' })
+  const begin = async (kind: string) => (await make(`${kind}?isdraft=true`, { clientId, validated: true })).id
+  const file = async (kind: string) => (await owner.ask(`GET export/${kind}/${kind}.csv`)).data.trim().split('\n').length - 1
+  const told = async () => [await rows('transactions'), await rows('mileages'), await file('expense'), await file('mileage')]
+  const [expense, receipt, income, mileage] = [await begin('expense'), await begin('expense'), await begin('income'), await begin('mileage')]
+  expect(await told()).toEqual([[], [], 0, 0])
+
+  db.run(sql`insert into file (id) values (1)`)
+  db.run(sql`insert into upload (id, workspace, user, kind, type, file, createdOn) select 1, id, 1, 'photo', 'photo', 1, '' from workspace limit 1`)
+  await owner.ask(`POST upload/expense?refId=${receipt}&sourceUploadId=1`, {})
+  await owner.ask(`PUT expense/${expense}?modified=value`, { value: 7 })
+  await owner.ask(`PUT income/${income}?modified=name`, { name: 'Scrap metal' })
+  await owner.ask(`PUT mileage/${mileage}?modified=distance`, { distance: 12 })
+  expect(await told()).toEqual([[['Scrap metal', undefined], [undefined, undefined], [undefined, 7]], [[undefined, undefined]], 2, 1])
+})
+
 test('an income that names a document pays it once it has an amount, and follows when it moves to another one', async () => {
   const { owner, make } = await business()
   const invoice = async () => {

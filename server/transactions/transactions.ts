@@ -49,7 +49,7 @@ export function transactions(house: House) {
     )
   }
   const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
-    where ${seenIn(ask.caller, 'expenses')} and ${where(ask, wish, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(wish.filter ?? '') })}
+    where draftOn is null and ${seenIn(ask.caller, 'expenses')} and ${where(ask, wish, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(wish.filter ?? '') })}
     and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled('expense'))}`
   const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
