@@ -97,4 +97,9 @@ export function viewLoaded() {
 function watchWindow() {
   window.addEventListener('resize', closeLeftMenu)
   window.addEventListener('online', () => broadcast('back-online'))
+  let hiddenOn = Date.now()
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) hiddenOn = Date.now()
+    else if (Date.now() - hiddenOn >= 60_000) broadcast('seen-again')
+  })
 }

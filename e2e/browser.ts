@@ -47,6 +47,19 @@ export async function openIn(context: BrowserContext, path = '/') {
   return page
 }
 
+/** The phone is in a pocket for a minute while something happens. */
+export async function inPocket(page: Page, happens: () => Promise<unknown>) {
+  const see = (hidden: boolean) => page.evaluate((isHidden) => {
+    const past = Date.now()
+    if (!isHidden) Date.now = () => past + 60_000
+    Object.defineProperty(document, 'hidden', { configurable: true, value: isHidden })
+    document.dispatchEvent(new Event('visibilitychange'))
+  }, hidden)
+  await see(true)
+  await happens()
+  await see(false)
+}
+
 export const password = 'Ladder-and-brush-7'
 
 /** Asks the server without a browser. */

@@ -2,7 +2,7 @@ import { computed, reactive, ref } from 'vue'
 import { isEditable } from '../../model/accessRights'
 import { longestSpan, RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { addDays, diffSec, isValid } from '../../model/dates/dates'
-import { deepClone } from '../../model/objects'
+import { changedPart, deepClone } from '../../model/objects'
 import { hasEnd, isPaused } from '../../model/timesheet'
 import type { CalendarEntry } from '../calendar/calendarView'
 import type { EntryOptions } from '../calendar/calendarEvents'
@@ -14,7 +14,7 @@ import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { authPersistence } from '../core/device/authPersistence'
 import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast, hasListener } from '../core/events'
+import { broadcast, hasListener, on } from '../core/events'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { memberMenu } from '../team/memberMenu'
@@ -30,6 +30,8 @@ export interface EntryRequest {
   /** Both show themselves why they failed. `save` may answer what is stored, `remove` false when it asked and nothing was deleted. */
   save: (entry: CalendarEntry, silent: boolean) => unknown
   remove: (entry: CalendarEntry) => unknown
+  /** How a stored one stands now. */
+  read?: (entry: CalendarEntry) => Promise<CalendarEntry | undefined>
 }
 
 /** An entry with what every entry has. */
@@ -54,12 +56,22 @@ function complete(given: CalendarEntry, isAgenda: boolean): CalendarEntry {
 }
 
 /** The one popup for appointments and hours. The form changes `entry`; it closes when that is stored. */
-export function entryController({ entry: given, isAgenda, options = {}, save, remove }: EntryRequest, close: () => void) {
+export function entryController({ entry: given, isAgenda, options = {}, save, remove, read }: EntryRequest, close: () => void) {
   const profile = getUserProfile()
   const now = useNow(15_000)
   const entry = reactive(complete(given, isAgenda)) as CalendarEntry
   const before = ref(JSON.stringify(entry))
   const isReadOnly = !!entry.deleted || !isEditable(isAgenda ? profile.agenda : profile.timesheet, entry, authPersistence.getUserId())
+
+  /** A colleague or the client may have moved it meanwhile. What was typed stays. */
+  on('seen-again', async () => {
+    const found = entry.id && await read?.(entry).catch(() => undefined)
+    if (!found) return
+    const now = complete(found, isAgenda)
+    const typed = changedPart(JSON.parse(before.value) as CalendarEntry, entry)
+    before.value = JSON.stringify({ ...entry, ...now })
+    Object.assign(entry, now, typed)
+  })
 
   /** What the main button does. A timer that was given an end has finished. */
   const step = computed(() => {

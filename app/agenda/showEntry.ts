@@ -9,6 +9,8 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import type { Events } from '../core/events'
+import { statusMeanwhile } from '../core/http/answer'
+import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { recordOnce } from '../core/records/createOnce'
 import { res, type TextKey } from '../core/texts/texts'
 import { askWhatToDelete, offerToSend } from './appointments'
@@ -22,10 +24,11 @@ const show = (title: TextKey, request: EntryRequest) =>
   askDialog<void>(EntryPopup, { title: res(title), props: { request }, extraClasses: 'entry-popup' })
     .then(() => analyticsService.sendEvent('close-agenda-event'))
 
-export function showWorkLog({ workLog, options, save, delete: remove }: Events['show-work-log']) {
+export function showWorkLog({ workLog, options, save, delete: remove, read }: Events['show-work-log']) {
   show('TS.WORKLOG', {
     entry: workLog as CalendarEntry, isAgenda: false, options,
     save: (log, silent) => save?.(log as WorkLog, silent), remove: (log) => remove?.(log as WorkLog),
+    read: async (log) => await read?.(log as WorkLog) as CalendarEntry | undefined,
   })
 }
 
@@ -34,8 +37,16 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   const create = recordOnce(agendaService.postAgenda, agendaService.updateAgenda)
   let stored = agenda
 
+  const store = (item: AgendaItem) => underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item)))
+  /** Somebody else has changed its status: that one stays, unless the user wants to change it, too. */
+  async function goOnFrom(failure: unknown, item: AgendaItem) {
+    const status = statusMeanwhile(failure)
+    if (status === undefined) throw failure
+    stored = { ...stored, status }
+    return store(await changeAllTheSame(status, 'AGSTATUS') ? item : { ...item, status })
+  }
   async function save(item: AgendaItem, silent?: boolean) {
-    const saved = await underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item))).catch(handleError)
+    const saved = await store(item).catch((failure) => goOnFrom(failure, item)).catch(handleError)
     stored = saved
     onSaved?.(saved)
     // Of one that is off or waits for a time, nobody writes that it was set.
@@ -51,6 +62,13 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
     }
   }
 
+  async function read(item: AgendaItem) {
+    const found = await agendaService.getAgendaItem(item.id!)
+    // The server compares the status that was read before it was changed here.
+    stored = { ...found, status: item.status === stored.status ? found.status : stored.status }
+    return found
+  }
+
   async function remove(item: AgendaItem) {
     const isKnown = deleteSerie !== undefined || deleteJob !== undefined
     const what = isKnown ? { serie: deleteSerie, job: deleteJob } : await askWhatToDelete(item)
@@ -63,6 +81,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   show('AG.EVENT', {
     entry: agenda as CalendarEntry, isAgenda: true, options,
     save: (item, silent) => (own.save ?? save)(item as AgendaItem, silent), remove: (item) => (own.delete ?? remove)(item as AgendaItem),
+    read: async (item) => await (own.read ?? read)(item as AgendaItem) as CalendarEntry | undefined,
   })
 }
 

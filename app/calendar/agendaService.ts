@@ -39,7 +39,7 @@ export const agendaService = {
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
   updateAgenda: (item: AgendaItem, before?: AgendaItem) =>
-    http.put<AgendaItem>(`agenda/${item.id}`, item, { ...writtenFor(item), ...changesOf(item, before) }),
+    http.put<AgendaItem>(`agenda/${item.id}`, item, { ...writtenFor(item), ...changesOf(item, before), seenStatus: before?.status }),
   /** `serie` deletes all its times, `deleteJob` its job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),

@@ -13,6 +13,8 @@ interface Edited<T> {
   options?: EntryOptions
   save?: (entry: T, silent?: boolean) => unknown
   delete?: (entry: T) => unknown
+  /** How it stands now. */
+  read?: (entry: T) => Promise<T | undefined>
 }
 
 declare module '../core/events' {

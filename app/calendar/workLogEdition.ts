@@ -38,6 +38,7 @@ export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown
 
 /** Opens stored hours in the popup. */
 function workLogEdition(log: WorkLog, options?: Options) {
+  let stored = log
   const change = (request: (edited: WorkLog) => Promise<unknown>) => async (edited: WorkLog) => {
     if (!edited.id) return
     await underWait(() => request(edited)).catch(handleError)
@@ -45,7 +46,11 @@ function workLogEdition(log: WorkLog, options?: Options) {
   }
   broadcast('show-work-log', {
     workLog: deepClone(log), options,
-    save: change((edited) => timesheetService.updateWorkLog(edited, log)), delete: change(timesheetService.deleteWorkLog),
+    save: change((edited) => timesheetService.updateWorkLog(edited, stored)), delete: change(timesheetService.deleteWorkLog),
+    async read({ id }) {
+      const [found] = await timesheetService.getWorkLog({ workLogId: id! })
+      return found && (stored = found)
+    },
   })
 }
 

@@ -27,6 +27,7 @@ export function clientController() {
   const view = editedRecord<Client>(clientService, {
     path: '/client', id, back, fresh: { status: ClientStatus.Lead }, draft: { isdraft: true }, query: { include: 'projectlist' },
     right: (): AccessRight | null | undefined => (isToldInPart(view.record) ? AccessRight.ReadOnly : getUserProfile().clients), deleteCaption: 'CLIENTS.DELETE',
+    statusTexts: 'CLIENTSTATUS',
   })
 
   watch(() => view.record?.name, (name) => updateTitle(name))

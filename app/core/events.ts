@@ -11,6 +11,8 @@ export interface Events {
   /** Who is signed in, or their name, business or place, has changed in the store. */
   'login-changed': { /** Keep the attention list that is shown until the new one arrives. */ noClear?: boolean } | undefined
   'refresh': void
+  /** The page was out of sight for a minute or more: others may have changed what it shows. */
+  'seen-again': void
   'routeChangeCanceled': void
 }
 

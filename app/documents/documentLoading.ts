@@ -20,6 +20,7 @@ import { head, updateTitle } from '../core/navigation/head'
 import { navigateTo, showMissing } from '../core/navigation/navigation'
 import { shell } from '../core/navigation/shell'
 import { newestOnly } from '../core/records/newestOnly'
+import { isUnreached } from '../core/http/answer'
 import { serverUrls } from '../core/http/serverUrls'
 import { res } from '../core/texts/texts'
 import { isSignedIn } from '../core/user/signedIn'
@@ -62,6 +63,9 @@ interface Loading {
 
 const styleKeys = ['styleCode', 'styleColor', 'styleBackgroundColor', 'hideItemQuantities', 'hideItemPrices', 'alternateItemsBackgroundColor']
 
+/** Where the server can't be reached, what was read before stays, and the foot of the page says why. */
+const unlessUnreached: typeof showError = (failure, options) => { if (!isUnreached(failure)) showError(failure, options) }
+
 /** Loads a document with its lines, then what belongs to it. */
 export function documentLoading({ records, saved }: SavedDocument, loading: Loading) {
   const { flags, place, wait, sendRest, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
@@ -69,7 +73,9 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const isReadable = ref(false)
   const ask = newestOnly()
 
-  async function fetchProject(id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded) {
+  async function fetchProject(
+    id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded, tell = showError,
+  ): Promise<unknown> {
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
     const invoice = flags.invoice && !isNewProjectId(id) ? invoiceService.getInvoice(id) : undefined
@@ -81,15 +87,18 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       const project = await shoppingListService.getShoppingItems(id, { preview: shell.fullScreen, ...style })
       if (!isNewest()) return
       // It would take back what was typed and stored meanwhile.
-      if (countStored() !== stored) return await fetchProject(undefined, then)
+      if (countStored() !== stored) return await fetchProject(undefined, then, tell)
       take(project)
       // With what was chosen meanwhile and is not stored yet, such as the client.
-      await Promise.all([loadRest(records.project!, invoice, isNewest), dress(project)])
+      await Promise.all([loadRest(records.project!, invoice, isNewest, tell), dress(project)])
     } catch (failure) {
       if (!isNewest()) return
       loaded.value = isReadable.value = true
       const { status, data } = failure as { status?: number, data?: { banned?: boolean } }
-      if (records.project) return showError(failure, { retry: () => fetchProject(id, then) })
+      if (records.project) {
+        records.project.priceDirty = false
+        return tell(failure, { retry: () => fetchProject(id, then) })
+      }
       if (status === 404 || status === 403 || data?.banned) return showMissing({ status, data })
       return showError(failure, { retry: () => fetchProject(id, then) })
     }
@@ -112,7 +121,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
 
   /** One that fails leaves its place empty, says so and can be tried again. */
-  async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean) {
+  async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean, tell: typeof showError) {
     const { clientId, frozenClientId, propertyId, showroomId } = project
     const shareId = project.shareId ?? undefined
     const client = (id?: number | null) => (id ? clientService.getClient(id, shareId) : undefined)
@@ -147,7 +156,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       records.showroom.canEdit = false
       if (records.showroom.logoId) wait.start()
     }
-    if (failures.length) showError(failures[0], { retry: () => fetchProject() })
+    if (failures.length) tell(failures[0], { retry: () => fetchProject() })
     updateAmounts()
   }
 
@@ -187,7 +196,10 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
   on('refresh', reload)
   on('back-online', reload)
-  followOtherTabs(() => beforeChanging(() => fetchProject()))
+  /** What another tab, a colleague or the client has changed meanwhile. */
+  const follow = () => beforeChanging(() => fetchProject(undefined, undefined, unlessUnreached))
+  followOtherTabs(follow)
+  on('seen-again', follow)
   // On a first visit the server chooses one while the page is in use already: nothing was priced by another.
   let store = userService.getPreferredStoreId()
   on('preferred-store-changed', (next) => {

@@ -11,10 +11,12 @@ import { showError } from '../core/dialogs/errors'
 import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { onReady, underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, raise } from '../core/events'
+import { statusMeanwhile } from '../core/http/answer'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
 import { stillHere } from '../core/navigation/screen'
 import { question } from '../core/questions'
+import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { speak } from '../core/spoken'
 import { findText, res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
@@ -40,6 +42,8 @@ declare module '../core/events' {
   }
 }
 
+/** What becomes of a document that was sent without anybody's doing. */
+const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
 const { Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced, ToOrder, Ordered, Delivered } = Status
 
 /** Where each kind of screen leads back to; what stands alone has no project above it. */
@@ -64,11 +68,11 @@ const formStands = ({ typeId, design }: Project) => new Promise<void>((stands) =
 /** How a document moves on, is deleted and is left. */
 export function documentStatus({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
   /** What is frozen by its status takes no more changes: those that were kept back go first. */
-  const applyStatus = async (status: Status) => (freezesWith(status, records.project!)
-    ? editing.whenStored(() => storeStatus(status))
-    : storeStatus(status))
+  const applyStatus = async (status: Status, isAsked = true): Promise<void> => (freezesWith(status, records.project!)
+    ? editing.whenStored(() => storeStatus(status, isAsked))
+    : storeStatus(status, isAsked))
 
-  async function storeStatus(status: Status) {
+  async function storeStatus(status: Status, isAsked: boolean): Promise<void> {
     const project = records.project!
     const { status: oldStatus, isFrozen } = project
     project.status = status
@@ -77,7 +81,9 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       await saved.save(['status'])
     } catch (failure) {
       Object.assign(project, { status: oldStatus, isFrozen })
-      if (!isOutdated(failure)) return showError(failure, { retry: () => storeStatus(status) })
+      const meanwhile = statusMeanwhile(failure)
+      if (meanwhile !== undefined) return goOnFrom(meanwhile, status, isAsked)
+      if (!isOutdated(failure)) return showError(failure, { retry: () => storeStatus(status, isAsked) })
       broadcast('refresh')
       return showError(failure)
     }
@@ -85,6 +91,15 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     updateEventLog()
     broadcast('refresh-focused')
     if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
+  }
+
+  /** Somebody else has moved the document on: it stays there, unless its user wants to change that, too. */
+  async function goOnFrom(now: Status, status: Status, isAsked: boolean) {
+    const project = records.project!
+    const isOnItsWay = [now, project.status].every((one) => goesByItself.includes(one))
+    project.status = now
+    broadcast('refresh')
+    if (isOnItsWay || (isAsked && now !== Status.Deleted && await changeAllTheSame(now))) await applyStatus(status)
   }
 
   async function offerInvoice() {
@@ -98,14 +113,23 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   }
 
   let movesOn = false
-  async function updateStatus(status: Status) {
+  async function updateStatus(status: Status, isAsked = true) {
     movesOn = true
     if (status === Done || status === InProgress) {
       await underWait(() => formStands(records.project!))
       broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
       await new Promise<void>((ready) => onReady(ready))
     }
-    await applyStatus(status).finally(() => { movesOn = false })
+    await applyStatus(status, isAsked).finally(() => { movesOn = false })
+  }
+
+  /**
+   * The first answer, line or hour begins a job, and nobody asks for it. Not while a new status is on its way: the form then stores the
+   * position as an answer.
+   */
+  async function beginWork() {
+    const isWaiting = records.project?.typeId === ProjectType.WorkJob && isAt(Todo)
+    if (isWaiting && !movesOn && !editing.isReadOnly()) await updateStatus(InProgress, false)
   }
 
   /** `quietly`: the client goes on to the payment, and reads there how it ended. */
@@ -152,9 +176,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   }
 
   return {
-    updateStatus, acceptEstimate, deleteProject, back,
-    /** A new status is on its way: the form is saving the position for it, or what was kept back goes first. */
-    movesOn: () => movesOn,
+    updateStatus, beginWork, acceptEstimate, deleteProject, back,
     jobStatusItems: items([Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced], { [Done]: isOnlyAt }),
     materialListStatusItems: items([Draft, ToOrder, Ordered, Delivered, Blocked, Canceled],
       { [Delivered]: (status) => isOnlyAt(status) || isAt(Canceled) }),

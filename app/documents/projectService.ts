@@ -9,6 +9,7 @@ import { shell } from '../core/navigation/shell'
 import type { Lists } from '../core/records/pagedList'
 import { http } from '../core/http/http'
 import { httpCacheService } from '../core/http/httpCache'
+import type { SaveOptions } from '../core/http/recordService'
 import { fetchUserId } from '../core/http/userId'
 import { preferredStoreId, rememberStore } from './preferredStore'
 
@@ -17,7 +18,7 @@ type Id = number | string
 export interface DocumentEvent { id: number, createdOn: string, eventType: number, value?: string | null }
 type Types = { typeIds?: ProjectType[] }
 /** `executeScript` runs the scripts of its forms. */
-interface SaveOptions { keepalive?: boolean, executeScript?: true }
+interface DocumentSaveOptions extends SaveOptions { executeScript?: true }
 
 /** The id by which a document is saved, printed, linked, exported and paid. */
 export const keyOf = ({ shareId, id }: Project): Id => shareId || id!
@@ -54,14 +55,13 @@ export const projectService = {
     http.post<Project>('projectfactory', body, query),
 
   /** Sends the fields that `modified` names; lines and pictures have requests of their own. */
-  updateProject({ items, images, scene, estimatedCost, ...project }: Project, modified: string[], how: SaveOptions = {}) {
+  updateProject({ items, images, scene, estimatedCost, ...project }: Project, modified: string[], how: DocumentSaveOptions = {}) {
     const { keepalive, ...more } = how
     const query = { modified: modified.join('|'), ...more }
     return http.send<Project>({ url: `project/${keyOf(project)}`, method: 'PUT', body: project, query, keepalive })
       .then(({ data }) => data)
       .finally(() => clearCache(project))
   },
-  updateStatus: (project: Project, status: ProjectStatus) => projectService.updateProject({ ...project, status }, ['status']),
   deleteProject: (id: Id) => http.delete(`project/${id}`),
 
   /** Adds the lines of a template, in place of those of an element when there is one. */

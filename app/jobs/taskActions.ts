@@ -89,12 +89,9 @@ export function taskActions(kind: TaskKind) {
     },
   })
 
-  /**
-   * The first answer moves the job to In Progress. Not while a new status is on its way: the form then stores the position as an answer.
-   */
   const formChange = () => base.enableEdition(async () => {
     await base.projectChanged()
-    if (is(Todo) && !base.movesOn()) await base.updateStatus(InProgress)
+    await base.beginWork()
   })
   on('change-projectstatus', ({ status }) => {
     if (status === InProgress || status === Done) base.updateStatus(status)

@@ -37,13 +37,9 @@ export function taskSchedule({ view, base, state, isJob, isOpen, isFrozen }: Tas
     }
   }
 
-  /** Whoever begins to work has begun the job. */
-  async function begin() {
-    if (is(Status.Todo) && !base.movesOn() && !base.isReadOnly()) await base.updateStatus(Status.InProgress)
-  }
   const createWorkLog = () => base.whenStored(() => {
     const { id, clientId, propertyId } = project()
-    newWorkLog({ projectId: Number(id), clientId, propertyId, startDate: new Date() }, begin, entryOptions)
+    newWorkLog({ projectId: Number(id), clientId, propertyId, startDate: new Date() }, base.beginWork, entryOptions)
   })
 
   return {

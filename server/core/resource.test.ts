@@ -124,6 +124,22 @@ test('a save changes what it names alone, be it emptied or a part of a field', a
   expect((await ask('PUT memo/1', { h: 'x'.repeat(9_000) })).status).toBe(413)
 })
 
+test('of two who change a status the second is told what it is by now, unless both want the same or say nothing of what they saw', async () => {
+  const { guest } = await noteHouse()
+  const { ask } = await guest()
+  await ask('POST memo', { title: 'Roof' })
+  const change = async (query: string, status: Status) => {
+    const { status: code, data } = await ask(`PUT memo/1?modified=status|stars${query}`, { status, stars: status })
+    return code === 200 ? data.status : [code, data.code, data.status]
+  }
+  expect(await change('&seenStatus=0', Status.Done)).toBe(Status.Done)
+  expect(await change('&seenStatus=0', Status.Deleted)).toEqual([409, 'status_changed', Status.Done])
+  expect((await ask('GET memo/1')).data).toMatchObject({ status: Status.Done, stars: 1 })
+  expect(await change('&seenStatus=0', Status.Done)).toBe(Status.Done)
+  expect(await change('', Status.Open)).toBe(Status.Open)
+  expect((await ask('PUT memo/1?modified=title&seenStatus=1', { title: 'Porch' })).status).toBe(200)
+})
+
 test('the right to a record may depend on its kind, and the link of one record open another', async () => {
   const links: string[] = []
   const papers: Room = (house) => {

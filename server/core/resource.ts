@@ -71,6 +71,7 @@ interface Kind<Fields extends v.ObjectEntries> extends RouteOptions, Columns {
 }
 
 interface Given { assignee?: unknown, assigneeGroupId?: unknown }
+interface Moved { status?: number | null }
 interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
 
 /**
@@ -253,6 +254,13 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     if ((isGiven && !isMember(db, workspace, next.assignee)) || (isShared && !isTeam(db, workspace, next.assigneeGroupId))) throw notFound()
   }
 
+  /** Of two members who move a record on, the second may have read another status than it has by now: `seenStatus` names it. */
+  function refuseMoved({ query: { seenStatus } }: Ask, { status: next }: Moved, { status = 0 }: Moved) {
+    if (seenStatus === undefined || next === undefined) return
+    const isSame = [Number(seenStatus), next ?? 0].includes(status ?? 0)
+    if (!isSame) throw new Refusal(409, 'statusChanged', undefined, { code: 'status_changed', status })
+  }
+
   function draftOn({ ask, old }: Omit<Save<Fields>, 'next'>, next: Content) {
     if (!drafts || (drafts.until ? next[drafts.until] : ask && old)) return undefined
     return old ? (old as { draftOn?: string }).draftOn : ask?.query.isdraft && new Date().toISOString()
@@ -383,6 +391,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
       if (changes?.length === 0) throw forbidden()
       const part = modifiedPart(ask.query.modified, body, old)
       if (!changes && !isEditable(rightOf(ask, { ...old, ...part }), old, ask.caller?.user)) throw forbidden()
+      if (!changes) refuseMoved(ask, part as Moved, old as Moved)
       kept.put(old.id, changes ? pick(part, changes) as Partial<Content> : part, ask)
       return kept.read(ask, id)
     },

@@ -26,3 +26,11 @@ export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-
   /** What was asked, without what would identify the user: answers get reported and stored. */
   config: Pick<Request, 'url' | 'method' | 'query'>
 }
+
+export const isUnreached = (failure: unknown) => (failure as Partial<Answer> | undefined)?.status === -1
+
+/** The status that somebody else has given to a record since this page read it; undefined for any other failure. */
+export function statusMeanwhile(failure: unknown): number | undefined {
+  const { code, status } = (failure as Partial<Answer> | undefined)?.data ?? {}
+  return code === 'status_changed' ? status ?? 0 : undefined
+}

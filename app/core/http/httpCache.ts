@@ -69,3 +69,5 @@ export const httpCacheService = {
 }
 
 on('refresh', httpCacheService.clearAll)
+// Timers stand still while a phone sleeps.
+on('seen-again', httpCacheService.clearAll)

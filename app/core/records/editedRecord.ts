@@ -7,9 +7,10 @@ import { underWait } from '../dialogs/waits'
 import { on } from '../events'
 import { showMissing, updateUrl } from '../navigation/navigation'
 import { stillHere } from '../navigation/screen'
-import type { Answer } from '../http/answer'
+import { isUnreached, statusMeanwhile, type Answer } from '../http/answer'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
+import { changeAllTheSame, type StatusTexts } from './changeAllTheSame'
 import { createOnce } from './createOnce'
 import { editingKey } from './editing'
 import { askBeforeLeaving, leaveWhenSaved } from './leaving'
@@ -37,6 +38,8 @@ interface Options<T> {
   deleteCaption?: TextKey
   /** What it is called where one is asked before it is deleted; its name unless the room says otherwise. */
   title?: (record: T) => string | null | undefined
+  /** How the texts of its statuses begin. */
+  statusTexts?: StatusTexts
   /** Fields that have requests of their own, such as pictures. */
   except?: (keyof T)[]
 }
@@ -47,7 +50,7 @@ interface Options<T> {
  * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
-  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, except } = options
+  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, statusTexts, except } = options
   const once = createOnce()
   const saved = savedRecord<T>({ update: (sent, modified, how) => service.update(sent.id!, sent, modified, how), except })
   const { record } = saved
@@ -68,11 +71,22 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
       if (known) arrive(await underWait(() => service.get(known, query)))
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
-      if (!isHere()) return
-      const refusal = failure as Answer
-      if ([403, 404].includes(refusal.status)) showMissing(refusal)
-      else showError(failure, { retry: load })
+      refused(failure)
     }
+  }
+
+  function refused(failure: unknown) {
+    if (!isHere()) return
+    const refusal = failure as Answer
+    if ([403, 404].includes(refusal.status)) showMissing(refusal)
+    else showError(failure, { retry: load })
+  }
+
+  /** What others have changed meanwhile. Without a connection all stays as it was. */
+  async function renew() {
+    const known = record.value?.id
+    if (!isLoaded.value || !known) return
+    await saved.renew(() => service.get(known, query)).catch((failure) => { if (!isUnreached(failure)) refused(failure) })
   }
 
   const create = async (sent: Partial<T>, more?: object) =>
@@ -84,8 +98,16 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     if (record.value?.id) await saved.save(only)
   }
 
+  /** Somebody else has changed its status: that one stays, unless the user wants to change it, too. */
+  async function goOnFrom(failure: unknown, only?: (keyof T)[]) {
+    const now = statusMeanwhile(failure)
+    if (now === undefined) throw failure
+    if (!await changeAllTheSame(now, statusTexts)) Object.assign(record.value!, { status: now })
+    await underWait(() => saved.save(only))
+  }
+
   /** Says what failed and raises it again, so that whoever goes on after saving doesn't. */
-  const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch(handleError)
+  const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch((failure) => goOnFrom(failure, only)).catch(handleError)
 
   /** For a button "Save": stores the record, then leaves its screen. */
   const saveAndLeave = () => save().then(back, () => {}) // A failure is shown already.
@@ -110,7 +132,8 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     askBeforeLeaving(saved.isChanged)
   }
   on('refresh', load)
-  on('back-online', () => { if (!isLoaded.value) load() })
+  on('back-online', () => (isLoaded.value ? renew() : load()))
+  on('seen-again', renew)
   load()
 
   const view = reactive({

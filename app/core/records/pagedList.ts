@@ -114,6 +114,7 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   watch(() => JSON.stringify(filters()), () => { wanted.value = undefined })
   on('refresh', reload)
   on('back-online', reload)
+  on('seen-again', renew)
 
   if (place) {
     renew()

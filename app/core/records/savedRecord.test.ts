@@ -16,7 +16,7 @@ test('a save names what changed, keeps what is typed meanwhile and takes what th
   expect(saved.record.value).toEqual({ id: 1, title: 'New roof', body: 'typed meanwhile', total: 12 })
 
   await saved.save()
-  expect(update.mock.lastCall).toMatchObject([{ body: 'typed meanwhile' }, ['body']])
+  expect(update.mock.lastCall).toMatchObject([{ body: 'typed meanwhile' }, ['body'], {}])
 })
 
 test('a failed save keeps its changes for the next one, which waits for it', async () => {
@@ -52,5 +52,27 @@ test('parts of a field can be saved by themselves', async () => {
   saved.take({ id: 1, design: { 7: 'oak', 8: '' } })
   saved.record.value!.design[8] = 'pine'
   await saved.save()
-  expect(update).toHaveBeenCalledWith(expect.anything(), ['design.8'])
+  expect(update).toHaveBeenCalledWith(expect.anything(), ['design.8'], {})
+})
+
+test('what is read anew keeps what is typed, and the status that was seen before it was changed', async () => {
+  const update = vi.fn(async () => undefined)
+  const saved = savedRecord<{ id: number, title: string, place: string, status: number }>({ update })
+  saved.take({ id: 1, title: 'Roof', place: 'Elm St', status: 10 })
+  const { value } = saved.record
+  Object.assign(value!, { title: 'New roof', status: 11 })
+  await saved.renew(async () => ({ id: 1, title: 'Old roof', place: 'Oak St', status: 12 }))
+  expect(value).toEqual({ id: 1, title: 'New roof', place: 'Oak St', status: 11 })
+  update.mockRejectedValueOnce({ status: 409, data: { code: 'status_changed', status: 12 } } as never)
+  await saved.save().catch(() => {})
+  await saved.save()
+  expect(update.mock.calls.map(([, , how]: unknown[]) => how)).toEqual([{ seenStatus: 10 }, { seenStatus: 12 }])
+
+  // An answer that comes behind a save is older than it.
+  await saved.renew(async () => {
+    value!.title = 'Porch'
+    await saved.save()
+    return { id: 1, title: 'New roof', place: 'Oak St', status: 11 }
+  })
+  expect(value!.title).toBe('Porch')
 })

@@ -1,10 +1,12 @@
 import { ref, shallowRef, toRaw, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
+import { statusMeanwhile } from '../http/answer'
+import type { SaveOptions } from '../http/recordService'
 import { onClosing } from './closing'
 
 interface Saving<T> {
   /** Sends a record, or its id with the part that `modified` names, and answers what is stored now, as far as the server tells it. */
-  update: (record: Partial<T>, modified: string[], options?: { keepalive?: boolean }) => Promise<Partial<T> | undefined>
+  update: (record: Partial<T>, modified: string[], options?: SaveOptions) => Promise<Partial<T> | undefined>
   /** Fields that are never sent by it: they have requests of their own. */
   except?: (keyof T)[]
   /** Names the changed parts of a field in place of the field: design.12|design.15 */
@@ -25,6 +27,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** Replaced as a whole, so that whoever shows whether something is unsaved redraws. */
   const stored = shallowRef<Partial<T>>({})
   let last: Promise<unknown> = Promise.resolve()
+  let sends = 0
 
   /** A field without a value counts, too: a copy alone would leave it out. */
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
@@ -35,6 +38,9 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field]))
   const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
     fields.flatMap((field) => parts?.(field, sent[field], stored.value[field]) ?? [String(field)])
+
+  const status = 'status' as keyof T
+  const seenStatus = (fields: (keyof T)[]) => (fields.includes(status) ? { seenStatus: stored.value[status] ?? 0 } : {})
 
   /** Takes what the server has; what is not saved yet stays. */
   function take(found: Partial<T>) {
@@ -48,7 +54,8 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     } else {
       record.value = deepClone(found) as T
     }
-    note(found)
+    // The server compares the status that was read before it was changed here.
+    note(unsaved.includes(status) ? { ...found, [status]: stored.value[status] } : found)
   }
 
   async function send(only?: (keyof T)[]) {
@@ -56,7 +63,12 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     if (!fields.length) return
     const sent = deepClone(toRaw(record.value!))
     const followers = (Object.keys(inPlace) as (keyof T)[]).map((field) => [field, inPlace[field]!(record.value![field])] as const)
-    const answer = await update(sent, namesOf(fields, sent))
+    sends++
+    const answer = await update(sent, namesOf(fields, sent), seenStatus(fields)).catch((failure) => {
+      const now = statusMeanwhile(failure)
+      if (now !== undefined) note({ [status]: now } as Partial<T>)
+      throw failure
+    })
     note(pick(sent, fields))
     if (!answer) return
     for (const [field, follow] of followers) {
@@ -76,12 +88,20 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     return saving
   }
 
+  /** Reads what others have changed. An answer that was overtaken by a save would take back what was typed. */
+  async function renew(read: () => Promise<T>) {
+    await last
+    const before = sends
+    const found = await read()
+    if (sends === before) take(found)
+  }
+
   /** A page that closes sends what changed, and of large records nothing else. */
   const saveOnClosing = () => onClosing(() => {
     const fields = changedFields()
     if (!fields.length) return
     const part = pick(record.value!, ['id', ...fields])
-    update(part, namesOf(fields, part), { keepalive: true }).catch(() => {})
+    update(part, namesOf(fields, part), { keepalive: true, ...seenStatus(fields) }).catch(() => {})
   })
 
   /** From here on, what stands in the record counts as saved. */
@@ -96,5 +116,5 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
   const isChanged = () => changedFields(undefined, record.value).length > 0
-  return { record, take, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
+  return { record, take, renew, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
 }
