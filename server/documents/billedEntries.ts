@@ -1,7 +1,7 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import type { House } from '../core/house'
-import { invoicesOf, isBilled, jobsFrom, jobsOf, takeOff } from './billedWork'
+import { invoicesOf, isBilled, jobsFrom, jobsOf, payerOf, takeOff } from './billedWork'
 
 const { Done, Invoiced } = ProjectStatus
 
@@ -16,6 +16,12 @@ export function freeWork({ db, documents }: House, jobs: number[], estimates: nu
   }
 }
 
+/** An invoice that bills the work of one client alone is theirs. */
+export function giveToPayer({ db, documents }: House, invoice: number) {
+  const clientId = payerOf(db, invoice)
+  if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
+}
+
 /** Who takes a line off an invoice, or the section of a job, can bill later what it held. */
 export function freeWithLine(house: House, invoice: number, { entries }: ShoppingItem) {
   if (!entries?.length) return
@@ -23,5 +29,6 @@ export function freeWithLine(house: House, invoice: number, { entries }: Shoppin
   const estimates = jobs.flatMap((job) => takeOff(house.db, invoice, job))
   freeWork(house, jobs, estimates)
   // What was paid on them waits for the next invoice.
-  if (estimates.length) for (const id of [invoice, ...estimates]) house.payments.settle(id)
+  for (const id of estimates) house.payments.settle(id)
+  giveToPayer(house, invoice)
 }

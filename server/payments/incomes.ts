@@ -139,7 +139,7 @@ export function incomeActions(house: House) {
     const isMoved = old.project !== project
     if (isMoved) checkRefunds(old, 0)
     checkRefunds({ project, charged: isMoved ? 0 : old.charged }, charged)
-    db.run(sql`update payment set project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
+    db.run(sql`update payment set origin = iif(project = ${project}, origin, null), project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
       description = ${description}, validated = ${validated}, account = ${account}, category = ${category}, client = ${client} where id = ${id}`)
     if (old.project && isMoved) {
       store.settle(old.project)

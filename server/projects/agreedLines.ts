@@ -20,6 +20,9 @@ const isInPercent = ({ markup, markupMode, discount, discountMode }: Tax) =>
   !(markup && markupMode === MarkupMode.Amount) && !(discount && discountMode === MarkupMode.Amount)
 const countAlike = (a: MaybeTax, b: MaybeTax) => isInPercent(a ?? {}) && !differs(pricing(a), pricing(b))
 
+/** For lines that bring along what was agreed, or were never to have a markup: nothing comes on top but taxes. */
+export const withoutMargin = (tax: MaybeTax): Tax => ({ ...tax, markup: null, discount: null })
+
 /**
  * The record of a new document over the lines of others: theirs, where there is one alone or all have the same in percent. Else each line
  * brings along what was agreed, and nothing comes on top.
@@ -27,7 +30,7 @@ const countAlike = (a: MaybeTax, b: MaybeTax) => isInPercent(a ?? {}) && !differ
 export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): MaybeTax {
   const [first, ...others] = sources
   if (!first) return usual
-  if (!others.every(({ tax }) => countAlike(first.tax, tax))) return { ...usual, markup: null, discount: null }
+  if (!others.every(({ tax }) => countAlike(first.tax, tax))) return withoutMargin(usual)
   return first.tax ?? neutralTax(usual)
 }
 
@@ -107,6 +110,10 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
     return !share || (isPlain && (hasOwnMarkup || isSteady(line, share, tax))) ? agreed : { ...agreed, tax: ownTax(share, tax) }
   })
 }
+
+/** What was worked, bought or driven beside a job has its own price: the markup and discount of the job are not for it, its taxes are. */
+export const besideAgreed = (line: ShoppingItem, tax: MaybeTax): ShoppingItem =>
+  (tax?.markup || tax?.discount ? { ...line, tax: { markup: 0, discount: 0, details: rates(tax) } } : line)
 
 /** A job as one line, as yet without a price. */
 export const jobLine = ({ name }: StoredDocument): ShoppingItem =>
