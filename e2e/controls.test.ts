@@ -123,7 +123,7 @@ test('a number field takes numbers of its size only', async () => {
   await price.click()
   await page.waitForFunction(() => String(getSelection()) === '12.50')
   await page.keyboard.type('1,234.5.678')
-  expect(await price.inputValue()).toBe('1234.56')
+  expect(await price.inputValue()).toBe('1,234.56')
   await page.keyboard.press('Backspace')
   await page.getByText('"price": 1234.5,').waitFor()
   await price.blur()
@@ -166,6 +166,11 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   }
   expect(await after('12')).toEqual(['12', null, 0])
   for (const [keys, left] of [["5'-6\"", '5'], ['5 1/2', '5'], ['3x4', '3'], ['-20', ''], ['1250000', '125000']]) expect(await after(keys), keys).toEqual([left, 'true', 1])
+  // A comma is what follows it: the point of a French hand, or a sign between thousands.
+  for (const [keys, left] of [['12,75', '12.75'], ['1,250', '1250.00'], ['1250,5', '1250.50'], ['1,250.5', '1250.50'], [',5', '0.50']]) {
+    await after(keys)
+    expect(await price.inputValue(), keys).toBe(left)
+  }
   await page.getByRole('button', { name: 'Français' }).click()
   await page.locator('html[lang=fr]').waitFor()
   expect(await after('1 250')).toEqual(['1 250', null, 0])

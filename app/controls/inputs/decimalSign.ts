@@ -19,7 +19,8 @@ export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasC
 export const withPoint = (text: string) => text.replace(/[\d.,]+/g, (number) => {
   if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
   if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
-  return hasComma() || /^\d+,(\d{1,2}|\d{4,})$/.test(number) ? number.replace(',', '.') : number
+  if (/,\d{1,2}$/.test(number)) return number.replace(/,(?=\d+$)/, '.')
+  return hasComma() || /^\d+,\d{4,}$/.test(number) ? number.replace(',', '.') : number
 })
 
 /** The one number of a text: null without any, undefined where there are several, as in 5'-6", 5½ or 100/4. */
