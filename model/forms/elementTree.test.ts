@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { isDone, isEmptyForm } from './answers'
 import { canMoveElement, getSortedChildren, moveElement, sortItems } from './elementOrder'
-import { addElement, generateUniqueName, getElementIdsToRoot, getFormElementFromId, newDesign, removeElement } from './elementTree'
+import { addElement, generateUniqueName, getElementIdsToRoot, getFormElementFromId, lastSection, newDesign, removeElement } from './elementTree'
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
 
@@ -19,9 +19,10 @@ test('elements without an id are told apart, and what is added gets its ids from
   expect([getElementIdsToRoot(root, 8), root.children!.at(-1)!.children![0].id]).toEqual([[], 0])
 })
 
-test('the element of a template leads to the template', () => {
+test('the element of a template leads to the template, where new lines go, too', () => {
   const root = newDesign(node(1, [node(2), node(3, [node(4)])], { __type: Form }))
   expect([1, 2, 4, 9].map((id) => getFormElementFromId(root, id)?.id)).toEqual([1, 1, 3, undefined])
+  expect([root, newDesign(node(1, [node(2)]))].map((one) => lastSection(one)?.id)).toEqual([3, 1])
 })
 
 test('an element changes places with its neighbour, and takes its section along at the end', () => {

@@ -67,10 +67,10 @@ export function removeElement(root: Root, element: FormElement) {
 export const getElementName = (element: Root) =>
   (element?.__type === ElementType.Project && element.children?.length === 1 ? element.children[0] : element)?.name
 
-/** The element at the end of the stored lists. */
-export function lastElement(root: Root): Root {
-  const child = root?.children?.at(-1)
-  return child ? lastElement(child) : root
+/** The section or template at the end of the stored lists. */
+export function lastSection(root: Root): Root {
+  const child = root?.children?.findLast(({ __type }) => __type <= ElementType.Form)
+  return child ? lastSection(child) : root
 }
 
 /** The name itself, or with _1, _2 ... behind it when it is taken. */
