@@ -1,6 +1,6 @@
 import type { CurrencyInfo } from '../currencies'
 import { fixNumeric, numberWithCommas, roundTo } from '../measures/numbers'
-import { findUnit, oneUnit, type UnitEntry } from '../measures/units'
+import { findUnit, oneUnit, type UnitName } from '../measures/units'
 import { floatToMoney } from '../money'
 import { convertQuantityWithUnitToPerItem } from './itemHelper'
 import type { ProductItem } from './productItem'
@@ -8,7 +8,7 @@ import type { ShoppingItem } from './shoppingItem'
 
 /** Who reads the text. */
 export interface Reader {
-  text: (key: UnitEntry['name'] | 'U.HOUR' | 'U.PER' | 'MENU.ITEMS') => string
+  text: (key: UnitName | 'U.PER' | 'MENU.ITEMS') => string
   currency: CurrencyInfo
 }
 
@@ -25,7 +25,7 @@ export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   const priceUnit = isPacked || !item.itemUnitCategory ? unit : findUnit(item.itemUnitCategory, item.itemUnit)
   const total = (priceWithMarkup ?? customPrice ?? 0) * customQuantity - (discount ?? 0)
   const price = floatToMoney(total / (isPacked ? quantity : customQuantity), currency, { decimals: isPacked || discount ? 4 : 2 })
-  return [quantityRounding(quantity), unit && text(unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`]
+  return [quantityRounding(quantity), unit && text(quantity === 1 ? oneUnit(unit) : unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`]
     .filter(Boolean).join(' ')
 }
 

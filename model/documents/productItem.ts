@@ -1,4 +1,4 @@
-import { findUnit, oneUnit, type UnitEntry } from '../measures/units'
+import { findUnit, oneUnit, type UnitName } from '../measures/units'
 
 /** Who else sees an item of the catalogue. */
 export enum ItemAccess { User = 0, Team = 1, Public = 2 }
@@ -67,7 +67,7 @@ export function unitPrices({ value }: ProductItem) {
 export const isForm = ({ value }: ProductItem) => !!value?.projectId
 
 /** What stands behind the price: " per 8 ft". Null for an item whose price or unit is not known. */
-export function productUnitInfo({ value }: ProductItem, text: (key: UnitEntry['name'] | 'U.HOUR' | 'U.PER') => string) {
+export function productUnitInfo({ value }: ProductItem, text: (key: UnitName | 'U.PER') => string) {
   const { estimatedUnitPrice, minUnitPrice, unitQuantity, unitCategory, unit } = value ?? {}
   if (!unitQuantity || !(estimatedUnitPrice || minUnitPrice) || !unitCategory || !unit) return null
   const entry = findUnit(unitCategory, unit)

@@ -28,8 +28,10 @@ export const allUnits = [
   entry('h', 'time', 'U.HR'),
 ]
 export type UnitEntry = typeof allUnits[number]
-/** The unit as it stands behind "per". */
-export const oneUnit = ({ name }: UnitEntry) => (name === 'U.HR' ? 'U.HOUR' as const : name)
+const singular = { 'U.HR': 'U.HOUR', 'U.LI': 'U.INCH', 'U.WL': 'U.LB' } as const
+/** The unit as it stands behind "per", or behind 1. */
+export const oneUnit = ({ name }: UnitEntry) => (name in singular ? singular[name as keyof typeof singular] : name)
+export type UnitName = UnitEntry['name'] | ReturnType<typeof oneUnit>
 
 export const findUnit = (category?: string | null, unit?: string | null) =>
   allUnits.find((known) => known.category === category && known.unit === unit)
