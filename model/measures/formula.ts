@@ -48,7 +48,7 @@ export function plainUnit(formula: string): FormulaUnit {
 }
 
 /** The unit of a word, or of its first letters, as a category means it: l is a litre or a pound. */
-export function findUnit(word: string, category?: string) {
+export function unitOfWord(word: string, category?: string) {
   if (!word) return null
   for (const find of [converter, converterContains]) {
     for (const family of families[category ?? ''] ?? [category]) {
@@ -60,8 +60,8 @@ export function findUnit(word: string, category?: string) {
 }
 
 function convert(value: number, from: string, to: string, category?: string) {
-  const source = findUnit(from, category)
-  const target = findUnit(to, category)
+  const source = unitOfWord(from, category)
+  const target = unitOfWord(to, category)
   if (source?.to === target?.to) return value
   const base = source?.from(value) ?? value
   return target?.to(base) ?? base
@@ -125,7 +125,7 @@ export function parse(formula: string, context: FormulaUnit): Part[][][] {
 /** A term that holds no unit itself is taken in `spare`. */
 function valueOf(term: Part[][], spare: string, unit: string, category?: string) {
   const own = term.filter(([part]) => part.unit && part.operator !== '/').map(([part]) => part.unit)
-  const units = (own.length ? own : [spare]).map((word) => findUnit(word, category))
+  const units = (own.length ? own : [spare]).map((word) => unitOfWord(word, category))
   const size = dimensionOf(category)
   const length = size > 1 ? units.find((found) => found?.category === 'length') : undefined
 

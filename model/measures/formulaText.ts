@@ -1,4 +1,4 @@
-import { categoryOf, findUnit, parse, type FormulaUnit } from './formula'
+import { categoryOf, unitOfWord, parse, type FormulaUnit } from './formula'
 import { numberWithCommas } from './numbers'
 
 /** Signs that phones, pasted texts and our own amounts write in another way. */
@@ -18,7 +18,7 @@ export function append(formula: string, typed: string, context: FormulaUnit) {
 }
 
 function appendSign(formula: string, sign: string, category?: string) {
-  const isUnit = (word: string) => !!findUnit(word, category)
+  const isUnit = (word: string) => !!unitOfWord(word, category)
   // The point of an abbreviation: 5 ft. 6 in.
   if (/\D/.test(sign)) formula = formula.replace(/(?<=[a-df-z])\.$/, '')
   const added = formula + sign

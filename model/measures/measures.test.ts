@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { distanceText, gallonsAndQuarts, inUnit, roofPitch, type DistanceOptions } from './measures'
+import { distanceText, gallonsAndQuarts, asMeasured, roofPitch, type DistanceOptions } from './measures'
 
 test.each([
   [1, 'length', 'ft', "3' 3 1/4\""], [1, 'length', 'in', '39 1/4"'], [1, 'length', 'km', 0.001],
   [1, 'area', 'ft2', 10.763671875], [3600, 'time', 'h', 1], [2, 'weight', 'sack', 2],
-])('%d of %s in %s is %s', (value, category, unit, expected) => expect(inUnit(value, category, unit)).toBe(expected))
+])('%d of %s in %s is %s', (value, category, unit, expected) => expect(asMeasured(value, category, unit)).toBe(expected))
 
 test('roofs rise on a run of twelve', () => {
   expect([0.5, 0.3333, 0.7083, 0, null].map(roofPitch)).toEqual(['6 / 12', '4 / 12', '8.5 / 12', '', ''])

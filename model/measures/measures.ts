@@ -4,7 +4,7 @@ import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
 /** A quantity, kept in base units, in the unit that is asked for: feet and inches as a tape shows them, all else as a number. */
-export function inUnit(value: number, category: string, unit: string) {
+export function asMeasured(value: number, category: string, unit: string) {
   if (category === 'length' && (unit === "'" || unit === 'ft')) return formatMeterToFootInch(value)
   if (category === 'length' && (unit === '"' || unit === 'in')) return formatMeterToInch(value)
   return convertFromTo(value, null, unit, category)
