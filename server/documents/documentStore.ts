@@ -170,11 +170,18 @@ export function documentStore(frame: Frame, clients: Clients) {
     if (references.some((field) => next[field] && differs(old[field], next[field]) && !own[field])) throw notFound()
   }
 
-  /** Estimates and invoices are numbered: no two have one number. Deleted and replaced ones don't count. */
-  const isNameTaken = (workspace: number, { typeId, name }: Project, except = 0) =>
-    !!name && (typeId === ProjectType.Estimate || typeId === ProjectType.Invoice) && !!db.get(sql`select id from project
-      where workspace = ${workspace} and typeId = ${typeId} and name = ${name} and replacedBy is null and status <> ${ProjectStatus.Deleted}
+  /** Estimates, bids among them, and invoices are numbered. */
+  const numbered = (typeId: Project['typeId']) =>
+    [[ProjectType.Estimate, ProjectType.BidResponse], [ProjectType.Invoice]].find((types) => types.some((type) => type === typeId))
+  const isOneOf = (types: ProjectType[]) => sql`typeId in (select value from json_each(${types}))`
+
+  /** No two have one number. Deleted and replaced ones don't count. */
+  function isNameTaken(workspace: number, { typeId, name }: Project, except = 0) {
+    const types = numbered(typeId)
+    return !!name && !!types && !!db.get(sql`select id from project
+      where workspace = ${workspace} and ${isOneOf(types)} and name = ${name} and replacedBy is null and status <> ${ProjectStatus.Deleted}
       and id <> ${except}`)
+  }
 
   /** A document opens its client, property and appointment to whoever has its link: they must be those that its author may see. */
   function ownReferences(ask: Ask, { clientId, propertyId, parentProjectId, agendaId }: Project) {
@@ -206,10 +213,10 @@ export function documentStore(frame: Frame, clients: Clients) {
 
   /** The number of a new estimate or invoice: the wanted one while it is free, else the next. Others keep their name. */
   function freeName(workspace: number, typeId: ProjectType, wanted?: string | null) {
-    if (typeId !== ProjectType.Estimate && typeId !== ProjectType.Invoice) return wanted
-    if (wanted && !isNameTaken(workspace, { typeId, name: wanted })) return wanted
+    const types = numbered(typeId)
+    if (!types || (wanted && !isNameTaken(workspace, { typeId, name: wanted }))) return wanted
     const { last } = db.get<{ last: number | null }>(sql`select max(cast(name as integer)) as last from project
-      where workspace = ${workspace} and typeId = ${typeId} and name not glob '*[^0-9]*' and length(name) < 10`)!
+      where workspace = ${workspace} and ${isOneOf(types)} and name not glob '*[^0-9]*' and length(name) < 10`)!
     return String((last ?? 0) + 1)
   }
 

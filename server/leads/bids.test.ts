@@ -63,7 +63,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   const cleo = await person('cleo@example.com')
   const [first, second] = [await bid(bob, linkTo('bob@example.com'), 1000), await bid(cleo, link, 800)]
   expect((await cleo.ask('GET leads?statusFilter=-1')).data.found.items).toMatchObject([{ status: Bidded }])
-  expect(second.items).toMatchObject([{ customQuantity: 12 }, { customQuantity: 1 }])
+  expect(second).toMatchObject({ name: '1', items: [{ customQuantity: 12 }, { customQuantity: 1 }] })
   expect((await cleo.ask('GET clients')).data.all.items).toMatchObject([{ name: 'Roy & Sons', email: 'ann@example.com' }])
   const [one, two] = await rows()
   expect([one, two]).toMatchObject([{ status: Bidded, bidPrice: 12_000 }, { status: Bidded, bidPrice: 9600 }])
