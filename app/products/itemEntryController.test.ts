@@ -115,3 +115,13 @@ test('the list opens with all entries whatever stands in the field, and looks el
   view.toggleList()
   expect(view.isListOpen).toBe(false)
 })
+
+test('while there are no items of one\'s own, an entry looks at all of them', async () => {
+  vi.mocked(productService.searchProducts).mockImplementation(async ({ selector }) => (selector === 'private,team,!public' ? [] : catalogue))
+  itemProvider.value = ItemProvider.MyItems
+  const { view, type } = entry()
+  await type('board')
+  expect([itemProvider.value, view.found?.length]).toEqual([ItemProvider.All, 2])
+  scope.stop()
+  expect(itemProvider.value).toBe(ItemProvider.MyItems)
+})
