@@ -16,9 +16,9 @@ test('a guest writes to support and is answered; each knows themselves by their 
   const [support, ann, visitor] = [await person(supportEmail), await person('ann@example.com'), await guest()]
   expect((await conversations(ann.ask)).map(({ userId, msg }) => [userId, msg])).toEqual([[supportUserId, null]])
 
-  await visitor.ask('POST chat', { msg: 'How do I print?', userId: supportUserId })
-  const [{ userId, focusType, priority, title }] = await unread(support.ask)
-  expect([focusType, priority, title]).toEqual(['chat-msg', FocusPriority.UnreadChatMessages, 'Guest'])
+  await visitor.ask('POST chat', { msg: 'How do I **print**?', userId: supportUserId })
+  const [{ userId, focusType, priority, title, msg }] = await unread(support.ask)
+  expect([focusType, priority, title, msg]).toEqual(['chat-msg', FocusPriority.UnreadChatMessages, 'Guest', 'How do I print?'])
   expect(JSON.stringify(await conversations(support.ask))).not.toContain(visitor.id)
   await support.ask('POST chat', { msg: 'With the button.', userId })
   await support.ask(`PUT chat/${userId}`)

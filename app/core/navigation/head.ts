@@ -1,4 +1,5 @@
 import { watchEffect } from 'vue'
+import { withoutMarks } from '../../../model/withoutMarks'
 import { pageState } from '../pageState'
 
 /** What the page's head tells browsers and search engines. */
@@ -6,8 +7,8 @@ export const head = pageState(() => ({ title: '', description: '', canonicalUrl:
 
 /** A screen that names its record. */
 export function updateTitle(title?: string | null, description?: string | null) {
-  if (title) head.title = title
-  if (description) head.description = description.slice(0, 255)
+  if (title) head.title = withoutMarks(title)
+  if (description) head.description = withoutMarks(description).slice(0, 255)
 }
 
 /** Writes the head's tags whenever they change; an empty value leaves what stands. */
