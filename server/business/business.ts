@@ -18,6 +18,9 @@ import { issueToken, spendToken } from '../core/tokens'
 import { keepZone } from './businessZone'
 import { bannerIdOf, directoryTable, keepListed } from './directory'
 
+/** What the provider of the payment account takes at once. */
+const cardLimit = 10_000
+
 /** The business that a workspace becomes once its owner has described it. */
 export function business({ route, db, takenOver, settings: house }: House) {
   directoryTable(db)
@@ -45,7 +48,7 @@ export function business({ route, db, takenOver, settings: house }: House) {
     return {
       ...settings, id: settings && workspace, ownerId: ownersOf(db, workspace)[0], bannerId: bannerIdOf(db, workspace),
       owner: isOwner(db, workspace, user), role: roleOf(db, { workspace, user }),
-      creditCardMax: 10_000, stripeRateMsg: say(language, 'trialPayments'), paypalRateMsg: say(language, 'trialPayments'),
+      creditCardMax: cardLimit, stripeRateMsg: say(language, 'trialPayments'), paypalRateMsg: say(language, 'trialPayments'),
       stripeFeesMsg: say(language, 'trialFees'), leadsForm: house.contactTemplate,
     }
   }
@@ -117,6 +120,15 @@ export function business({ route, db, takenOver, settings: house }: House) {
     return () => taxOf(ask)
   }
 
+  /** Whoever connects an account wants to be paid by card, also for what they are writing just now. */
+  function connect(workspace: number) {
+    write(workspace, 'business', { stripeUserId: `trial-${workspace}`, stripePaymentAllowed: true })
+    const tax = { creditCardEnabled: true, creditCardMax: read<Tax>(workspace, 'tax')?.creditCardMax || cardLimit }
+    write(workspace, 'tax', tax)
+    db.run(sql`update project set data = json_patch(data, ${{ tax: { ...tax, creditCardPaymentConnected: true } }})
+      where workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice}) and status = ${ProjectStatus.Draft}`)
+  }
+
   /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */
   route('POST businessaccount', 'owner', ({ caller, query, request }) => {
     if (!read(caller.workspace, 'business')) throw new Refusal(400, 'businessFirst')
@@ -133,7 +145,7 @@ export function business({ route, db, takenOver, settings: house }: House) {
     const returnUrl = returnAddress(query.returnUrl, request)
     const user = spendToken(db, query.key ?? '', 'payments')
     const workspace = Number(query.business)
-    if (user && isOwner(db, workspace, user)) write(workspace, 'business', { stripeUserId: `trial-${workspace}` })
+    if (user && isOwner(db, workspace, user)) connect(workspace)
     return reply.redirect(returnUrl, 303)
   })
 }
