@@ -39,6 +39,8 @@ export const projectRecord = record({
   isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
   /** What is shown was sent, and edited since. */
   isReplaced: flag,
+  /** Of what took its place: the business still writes it, or the same client has it by this link. */
+  isBeingChanged: flag, nextShareId: text(64),
   /** Before discounts and taxes. */
   estimatedCost: optionalNumber, estimatedCostWithTax: optionalNumber,
   /** Of a template whose prices vary. */

@@ -65,6 +65,15 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   expect(await events(id)).toEqual([1019, 1003, 1021, 1001])
   // A second tab that still shows the sent version goes on with the new one.
   expect(await create({ ...sent, description: 'Older' }, '?overwrite=1')).toMatchObject({ id, description: 'Deck and stairs' })
+
+  // The old link says what is coming, and leads there once the same client has it.
+  expect(await visit()).toMatchObject({ isBeingChanged: true, nextShareId: null })
+  const { data: next } = await ann.ask('POST share', { action: 1, id })
+  expect(await visit()).toMatchObject({ isReplaced: true, isBeingChanged: false, nextShareId: next.shareId, estimatedCost: 504 })
+  const { data: other } = await ann.ask('POST client', { name: 'Roy' })
+  await create({ ...await read(id), clientId: other.id }, '?overwrite=1')
+  await ann.ask('POST share', { action: 1, id })
+  expect(await visit()).toMatchObject({ isReplaced: true, isBeingChanged: false, nextShareId: null })
 })
 
 test('numbers are given once; an invoice made from an estimate says so on both', async () => {
