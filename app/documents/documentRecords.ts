@@ -6,12 +6,11 @@ import type { BidRequestInfo } from '../../model/documents/bidRequest'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProject } from '../../model/documents/projectId'
-import type { ProjectType } from '../../model/documents/projectType'
 import type { Tax } from '../../model/documents/tax'
 import { createOnce } from '../core/records/createOnce'
 import { savedRecord } from '../core/records/savedRecord'
 import { changedAnswers, followDesign } from './designAnswers'
-import { projectService, type DocumentEvent } from './projectService'
+import { projectService, type DocumentEvent, type PaymentSource } from './projectService'
 
 /** What a screen loads beside the document and its lines. */
 export interface LoadFlags {
@@ -39,7 +38,7 @@ export interface DocumentRecords {
   agenda?: AgendaItem
   eventLog?: DocumentEvent[]
   /** The estimate and its newest invoice: a payment belongs to one of them. */
-  paymentSourceProjects?: { id: number, typeId: ProjectType, invoiceProjectId?: number }[]
+  paymentSourceProjects?: PaymentSource[]
 }
 
 /** Never sent with the document: they have requests of their own, are worked out by the server, or live in the page alone. */

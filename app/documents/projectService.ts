@@ -16,6 +16,8 @@ import { preferredStoreId, rememberStore } from './preferredStore'
 type Id = number | string
 
 export interface DocumentEvent { id: number, createdOn: string, eventType: number, value?: string | null }
+/** A document whose work is billed; `hasJob`: an estimate whose work has begun. */
+export interface PaymentSource { id: number, typeId: ProjectType, invoiceProjectId?: number, hasJob?: boolean }
 type Types = { typeIds?: ProjectType[] }
 /** `executeScript` runs the scripts of its forms. */
 interface DocumentSaveOptions extends SaveOptions { executeScript?: true }
@@ -78,7 +80,7 @@ export const projectService = {
   moveJob: (move: { id: number, afterId: number | null }) => http.post('movejob', move),
   getProjectReport: (id: Id) => http.get<ProjectReportTotals>(`projectreport/${id}`),
   getPaymentSourceProjects: (id: Id) =>
-    http.get<{ projectList: { id: number, typeId: ProjectType, invoiceProjectId?: number }[] }>(`paymentsourceprojects/${id}`),
+    http.get<{ projectList: PaymentSource[] }>(`paymentsourceprojects/${id}`),
 
   getBidRequest: (id: Id) => http.get<BidRequestInfo>(`request/${id}`),
   updateBidRequest: (info: BidRequestInfo) => http.put<BidRequestInfo>('request', info),

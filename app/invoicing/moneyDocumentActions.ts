@@ -100,6 +100,15 @@ export function moneyDocumentActions(kind: MoneyDocument) {
   const sources = () => (view.paymentSourceProjects ?? []).filter(({ typeId }) => isOffer(typeId))
   const createInvoice = async () => { if (await newInvoiceWanted(project())) await freezeAnd(base.createInvoice) }
 
+  /** What follows once the client has accepted: the work, then its bill. */
+  const isAccepted = () => !isInvoice && is(Accepted) && isOwnerView()
+  function nextStep() {
+    const [estimate] = sources()
+    if (!isAccepted() || !isShown() || !estimate || estimate.invoiceProjectId) return undefined
+    if (!estimate.hasJob && canCreateJob()) return { label: res('QV.CREATEJOB'), go: createJob }
+    return canCreateInvoice() ? { label: res('QV.CREATEINVOICE'), go: createInvoice } : undefined
+  }
+
   const makeProject = () => base.whenStored(async () => {
     const made = await question('show-project-maker', { parentProjectId: Number(project().id) })
     if (made) navigateTo(`/project/props/${made}`)
@@ -125,7 +134,7 @@ export function moneyDocumentActions(kind: MoneyDocument) {
 
   return {
     isInvoice, right, view, base, style, state, back, isOwnerView, isShown, showsEdit, canEditAgain, checkSignature, send, print, pdf, edit,
-    createInvoice, createJob, makeProject, openPayments, canSend, canPay, canCreateJob, canCreateInvoice, isOverdue,
+    createInvoice, createJob, makeProject, openPayments, canSend, canPay, canCreateJob, canCreateInvoice, isOverdue, isAccepted, nextStep,
     jumpToProperties, jumpToImages,
     /** An estimate, or an accepted bid, that nobody has made an invoice of. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
@@ -138,6 +147,8 @@ export function moneyDocumentActions(kind: MoneyDocument) {
     isDraft: () => isShown() && !shell.preview && is(Draft),
     /** Nobody waits for an answer or for money any more, which the paper doesn't tell. A replaced version says so itself. */
     isOff: () => is(Canceled, Refunded) && !project().isReplaced,
+    /** The client answers an estimate; what was replaced takes no answer any more. */
+    isAsked: () => !isInvoice && isShown() && !isOwnerView() && !project().isReplaced,
     asksPayment: () => asksDeposit() && base.showPayment(),
     /** Whoever pays the deposit accepts by it. */
     canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(asksDeposit() && base.offersPaypal()),

@@ -11,7 +11,7 @@ import type { MoneyDocumentActions } from './moneyDocumentActions'
 /** The menu "more" of an estimate or an invoice, and what a phone offers at its floating button. */
 export function moneyDocumentMenus(screen: MoneyDocumentActions) {
   const { view, base, isInvoice, right, state, print, pdf, send, edit, createJob, createInvoice, makeProject, openPayments } = screen
-  const { canEditAgain, canCreateJob, canCreateInvoice, canSend, canPay, isOverdue } = screen
+  const { canEditAgain, canCreateJob, canCreateInvoice, canSend, canPay, isAccepted, isOverdue } = screen
   const { project, hasRight, isDeleted, isTeam } = state
 
   const canMove = () => hasRight(getUserProfile()[right]) && hasRight(getUserProfile().projects)
@@ -26,6 +26,7 @@ export function moneyDocumentMenus(screen: MoneyDocumentActions) {
   const more = [
     entry(res('QV.PERMALINK'), base.permalink, () => base.isShareDisabled(view.project), has('show-share')),
     entry(res('QV.DOWNLOADPDF'), base.pdf),
+    entry(res('QV.SENDTOCLIENT'), () => { send() }, undefined, () => isAccepted() && canSend()),
     line,
     isInvoice
       ? entry(res('INVOICE.MAKER'), addWork, () => !view.project || !!project().isFrozen, canInvoiceWork)
