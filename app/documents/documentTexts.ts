@@ -42,7 +42,8 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     // Clients and readers can't answer for the signature of the business.
     if (shell.preview || editing.isReadOnly() || project.isFrozen) return true
     if (!project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
-    return confirm({ caption: res('QV.CONFIRM'), msg: res('SIGN.CONFIRMSIGNMISS'), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
+    const missing = project.signContractor?.scrubId ? 'SIGN.CONFIRMSIGNMISS' : 'SIGN.OWNMISSING'
+    return confirm({ caption: res('QV.CONFIRM'), msg: res(missing), yesText: 'BD.IGNORE', noText: 'QV.CANCEL' })
   }
 
   async function editDescription() {

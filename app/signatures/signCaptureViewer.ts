@@ -1,7 +1,7 @@
 import type { Signature } from '../../model/documents/signature'
 import { showDialog, type DialogHandle } from '../core/dialogs/dialogs'
 import { confirm } from '../core/dialogs/messages'
-import { res } from '../core/texts/texts'
+import { label, res } from '../core/texts/texts'
 import type { ScrubControl } from '../images/drawingTools'
 import SignCaptureView from './SignCaptureView.vue'
 
@@ -16,7 +16,7 @@ export const signCaptureViewer = {
     let isModified = false
     const save = () => onSave(dialog)
     const dialog = showDialog(SignCaptureView, {
-      title: res('BD'), medium: true, noScroll: true, extraClasses: 'sign-capture-dlg',
+      title: `${label('SIGN.HERE')} ${names.signer}`, medium: true, noScroll: true, extraClasses: 'sign-capture-dlg',
       props: { signature, ...names, control, onSave: save, onChange() { isModified = true } },
     })
     dialog.canClose = async () => {
