@@ -1,7 +1,7 @@
 import { http } from '../core/http/http'
 
 /** Whether somebody still gets mails of a business, by the id that each mail has of its own. */
-interface OptOut { unsubscribe: boolean }
+interface OptOut { business?: string | null, unsubscribe: boolean }
 
 export const unsubscribeService = {
   getUnsubscribe: (emailId: string) => http.get<OptOut>(`unsubscribe/${emailId}`),

@@ -83,8 +83,8 @@ test('whoever refuses further mails gets none, and the business reads why', asyn
   const mail = { action: ShareClientFeedEmail, clientId: 1, email: 'amara@example.org; office@example.org', subject: 'Your feed', body: 'Hi', urlLabel: 'View' }
   expect((await owner.ask('POST share', mail)).status).toBe(200)
   const id = /unsubscribe\/(\S+)/.exec(mails().find((text) => text.includes('To: amara'))!)![1]
-  expect((await visitor(`GET unsubscribe/${id}`)).data).toEqual({ unsubscribe: false })
-  expect((await visitor(`PUT unsubscribe/${id}`, { unsubscribe: true })).data).toEqual({ unsubscribe: true })
+  expect((await visitor(`GET unsubscribe/${id}`)).data).toEqual({ business: 'Kilbride & Roy', unsubscribe: false })
+  expect((await visitor(`PUT unsubscribe/${id}`, { unsubscribe: true })).data).toMatchObject({ unsubscribe: true })
   expect((await visitor('GET unsubscribe/1')).status).toBe(404)
 
   const refused = { status: 400, data: { error: 'amara@example.org no longer wants to receive your emails.' } }

@@ -44,7 +44,7 @@ export function share({ route, db, shareActions }: Frame) {
   }
   const answer = (id: string) => {
     const { workspace, email } = mailing(id)
-    return { unsubscribe: refusesMails(db, workspace, email) }
+    return { business: businessIn(db, workspace)?.name ?? null, unsubscribe: refusesMails(db, workspace, email) }
   }
   route('GET unsubscribe/:id', 'public', ({ params }) => answer(params.id))
   route('PUT unsubscribe/:id', 'public', ({ params, body }) => {
