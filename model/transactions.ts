@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { toAmount, whole } from './cents'
 import type { Transaction } from './documents/payment'
-import { taxDetailRecord, type Tax, type TaxDetail } from './documents/tax'
+import type { Tax, TaxDetail } from './documents/tax'
 import { between, flag, id, list, moment, optionalNumber, record, text } from './record'
 import { roundMoney } from './money'
 
@@ -9,7 +9,9 @@ import { roundMoney } from './money'
 export const paymentTypes = ['cash', 'check', 'debit', 'credit', 'creditnote'] as const
 
 /** What an expense took of one tax stands beside its rate. */
-const expenseTaxRecord = record({ details: list(record({ ...taxDetailRecord.entries, value: optionalNumber })) })
+const expenseTaxRecord = record({
+  details: list(record({ enable: flag, name: text(128), rate: between(0, 99_999.9999), value: optionalNumber })),
+})
 
 export const expenseRecord = record({
   id, userId: id, name: text(256), date: moment, value: between(0, 9_999_999.99), beforeTaxes: between(0, 9_999_999.99),
