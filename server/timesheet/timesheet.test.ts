@@ -21,6 +21,14 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   expect((await owner.ask(`PUT worklog/${running.id}?modified=durationSec`, { durationSec: 3600 })).data)
     .toMatchObject({ endDate: '2026-03-03T16:00:00.000Z', lastPauseDate: null })
 
+  // Clocked in on the phone, and at a desk that has not heard of it: the same work has one timer, and a pause is over.
+  const startDate = new Date().toISOString()
+  const timer = await log({ startDate, comment: 'Sink' })
+  await owner.ask(`PUT worklog/${timer.id}?modified=lastPauseDate`, { lastPauseDate: new Date(Date.now() - 60_000) })
+  expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, lastPauseDate: null, pauseDurationSec: expect.closeTo(60, -1), comment: 'Sink\nTap' })
+  const others = [await log({ startDate, clientId: null }), await log({ startDate, durationSec: 60 })].map(({ id }) => id)
+  expect(new Set([timer.id, ...others]).size).toBe(3)
+
   const { data: labor } = await owner.ask('GET project/labor')
   labor.design.children[0].rate = 85
   expect((await owner.ask('POST calc?projectId=labor', labor)).status).toBe(200)
