@@ -46,7 +46,9 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByLabel('Name', { exact: true }).fill('Exhaust fan')
   await hand.getByRole('button', { name: 'Back' }).click()
   await hand.getByText('The job is not finalized').waitFor()
-  await hand.getByRole('button', { name: 'Ignore' }).click()
+  // The main button is what most want, and has the focus; putting the question away leaves the draft as it is.
+  await hand.getByRole('dialog').locator('button:focus', { hasText: 'Finalize' }).waitFor()
+  await hand.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
   await hand.getByRole('link', { name: 'Exhaust fan' }).click()
   await hand.getByRole('button', { name: 'Finalize', exact: true }).click()
   await hand.getByRole('link', { name: /Exhaust fan.*Todo/ }).click()

@@ -83,7 +83,7 @@ export function taskActions(kind: TaskKind) {
       if (leaves || !isLeftBehind) return true
       // Putting the question away leaves the draft as it is.
       const finalizes = await confirm({
-        caption: res('QV.CONFIRM'), msg: res('JOB.CHANGECONFIRM'), yesText: 'JOB.FINALIZE', noText: 'BD.IGNORE',
+        caption: res('QV.CONFIRM'), msg: res('JOB.CHANGECONFIRM'), yesText: 'JOB.FINALIZE', noText: 'BD.IGNORE', yesIsSafe: true,
       })
       return !finalizes || makeReady()
     },

@@ -34,6 +34,8 @@ interface ConfirmRequest {
   yes2?: () => void
   /** Yes can't be undone. */
   danger?: boolean
+  /** Yes is the safe answer, and the main button; putting the question away still means no. */
+  yesIsSafe?: boolean
 }
 
 interface DeleteRequest {
@@ -112,18 +114,17 @@ export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRe
 
 /** A question; true for yes. The safe answer, no, is the main button, and what closing it means. */
 export function confirm(request: ConfirmRequest = {}) {
-  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger } = request
-  return new Promise<boolean>((answer) => showPopup({
-    caption,
-    msg,
-    buttons: [
-      ...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [],
-      { text: textOr(yesText), act() { answer(true); yes?.() }, danger },
-      { text: textOr(noText), act: no },
-    ],
-    close: no,
-    ended: () => answer(false),
-  }))
+  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, yesIsSafe } = request
+  return new Promise<boolean>((answer) => {
+    const answers = [{ text: textOr(yesText), act() { answer(true); yes?.() }, danger }, { text: textOr(noText), act: no }]
+    showPopup({
+      caption,
+      msg,
+      buttons: [...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [], ...yesIsSafe ? answers.reverse() : answers],
+      close: no,
+      ended: () => answer(false),
+    })
+  })
 }
 
 /** Asks before unsaved changes are lost: beforeLeave: () => !isChanged || quitPageConfirm() */
