@@ -101,6 +101,10 @@ export function secondsToString(seconds: number, noDays = false) {
   return `${hours}h${minutes ? two(minutes) : ''}`
 }
 
+/** Time worked to the second, by which an amount can be checked: 1h25 or 0h07m42s. */
+export const exactDuration = (seconds: number) =>
+  `${Math.floor(seconds / 3600)}h${two(Math.floor(seconds % 3600 / 60))}${seconds % 60 ? `m${two(seconds % 60)}s` : ''}`
+
 const ages = [
   { unit: 'MIN', minutes: 1, below: 60 },
   { unit: 'HOUR', minutes: 60, below: 1440 },

@@ -1,4 +1,5 @@
 import type { CurrencyInfo } from '../currencies'
+import { exactDuration } from '../dates/dateText'
 import { fixNumeric, numberWithCommas, roundTo } from '../measures/numbers'
 import { findUnit, oneUnit, type UnitName } from '../measures/units'
 import { floatToMoney } from '../money'
@@ -14,6 +15,12 @@ export interface Reader {
 
 export const quantityRounding = (quantity: number) => numberWithCommas(roundTo(quantity, 4))
 
+/** Clocked time as a clock tells it, where it isn't a round number of hours: nobody can check an amount by 1.4167. */
+export function clockedTime({ isClocked, customQuantity }: ShoppingItem) {
+  const seconds = Math.round((customQuantity ?? 0) * 3600)
+  return isClocked && seconds % 3600 ? exactDuration(seconds) : undefined
+}
+
 /** 10 ft @ $8.0000 per ft */
 export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   const { customQuantity, priceWithMarkup, customPrice, discount } = item
@@ -25,8 +32,9 @@ export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   const priceUnit = isPacked || !item.itemUnitCategory ? unit : findUnit(item.itemUnitCategory, item.itemUnit)
   const total = (priceWithMarkup ?? customPrice ?? 0) * customQuantity - (discount ?? 0)
   const price = floatToMoney(total / (isPacked ? quantity : customQuantity), currency, { decimals: isPacked || discount ? 4 : 2 })
-  return [quantityRounding(quantity), unit && text(quantity === 1 ? oneUnit(unit) : unit.name), '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`]
-    .filter(Boolean).join(' ')
+  const amount = clockedTime(item)
+    ?? [quantityRounding(quantity), unit && text(quantity === 1 ? oneUnit(unit) : unit.name)].filter(Boolean).join(' ')
+  return [amount, '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`].filter(Boolean).join(' ')
 }
 
 /** What the entry of an item says about it: 20 (ft), @ $9.48 per 8 ft, 3 items ($28.44). */

@@ -21,6 +21,8 @@ export const shoppingItemRecord = record({
   /** `price` is the catalogue's, `customPrice` the one that counts. */
   price: amount, customPrice: amount,
   unitCategory: text(32), unit: text(32),
+  /** Its hours come from the timesheet, not from somebody who typed them. */
+  isClocked: flag,
   /** One piece holds `itemUnitQuantity` of this unit. */
   itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: quantity,
   order: optionalNumber,

@@ -74,7 +74,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): S
     }
     return wish.hideHourlyRate
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
-      : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h' }
+      : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h', isClocked: true }
   })
   const expenses = taken<Expense>('expense').map((expense) => ({
     ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' && expense.value ? -expense.value : expense.value!),
