@@ -32,7 +32,7 @@ export const shoppingItemRecord = record({
   /** "closed" once it is checked off on a job. */
   status: text(32),
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
-  /** The hours, expenses or mileages that it bills, as "worklog 5", or the job whose section it heads: "project 7". */
+  /** The hours, expenses or mileages that it bills, as "worklog 5", or the job and its estimates: "project 7", "estimate 3". */
   entries: list(v.pipe(v.string(), v.maxLength(32))),
   // Computed by the totals
   markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,

@@ -1,7 +1,7 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import type { House } from '../core/house'
-import { invoicesOf, isBilled, jobsFrom, jobsOf, payerOf, takeOff } from './billedWork'
+import { estimatesOf, invoicesOf, isBilled, jobsFrom, jobsOf, payerOf } from './billedWork'
 
 const { Done, Invoiced } = ProjectStatus
 
@@ -22,12 +22,14 @@ export function giveToPayer({ db, documents }: House, invoice: number) {
   if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
 }
 
-/** Who takes a line off an invoice, or the section of a job, can bill later what it held. */
-export function freeWithLine(house: House, invoice: number, { entries }: ShoppingItem) {
-  if (!entries?.length) return
-  const jobs = jobsOf(house.db, invoice).filter((job) => entries.includes(`project ${job}`))
-  const estimates = jobs.flatMap((job) => takeOff(house.db, invoice, job))
-  freeWork(house, jobs, estimates)
+/** Who takes lines off an invoice can bill later what they held. */
+export function freeWithLines(house: House, invoice: number, lines: ShoppingItem[]) {
+  const held = new Set(lines.flatMap(({ entries }) => entries ?? []))
+  if (!held.size) return
+  const freed = (kind: string, still: number[]) => [...held].filter((entry) => entry.startsWith(kind))
+    .map((entry) => Number(entry.slice(kind.length))).filter((id) => !still.includes(id))
+  const estimates = freed('estimate', estimatesOf(house.db, invoice))
+  freeWork(house, freed('project', jobsOf(house.db, invoice)), estimates)
   // What was paid on them waits for the next invoice.
   for (const id of estimates) house.payments.settle(id)
   giveToPayer(house, invoice)

@@ -7,7 +7,11 @@ const { Canceled, Deleted } = ProjectStatus
 /** One that still bills its work. */
 export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${Canceled}, ${Deleted})`
 
-/** What invoices bill: that line 12 of invoice 3 bills the hours 7 is the row (3, 12, 'worklog', 7), which goes with the line. */
+/**
+ * What invoices bill. That line 12 of invoice 3 bills the hours 7 is the row (3, 12, 'worklog', 7), which goes with the line. Each line
+ * of a job names the job as 'project', and the estimates behind it. What an invoice was made of as a whole has no line: it stays billed,
+ * however the invoice is rewritten.
+ */
 export function billTable(db: Database) {
   db.run(sql`create table if not exists bill (
     invoice integer not null references project on delete cascade, line integer references shoppingitem on delete cascade,
@@ -17,10 +21,17 @@ export function billTable(db: Database) {
   db.run(sql`create index if not exists bill_record on bill (record, kind)`)
 }
 
-/** `entries` are "worklog 7", "expense 3". */
-export const addBills = (db: Database, invoice: number, line: number, entries: string[]) => db.run(sql`
+/** `entries` are "worklog 7", "project 3". */
+export const addBills = (db: Database, invoice: number, line: number | null, entries: string[]) => db.run(sql`
   insert into bill (invoice, line, kind, record)
   select ${invoice}, ${line}, substr(value, 1, instr(value, ' ') - 1), cast(substr(value, instr(value, ' ')) as integer) from json_each(${entries})`)
+
+type Kind = 'project' | 'estimate'
+/** The jobs or estimates that an invoice bills, and the invoices that bill some of them. */
+export const recordsIn = (db: Database, invoice: number, kind: Kind) =>
+  db.all<{ record: number }>(sql`select distinct record from bill where invoice = ${invoice} and kind = ${kind} order by record`).map(({ record }) => record)
+export const billsOver = (kind: Kind, records: number[]) =>
+  sql`select invoice from bill where record in (select value from json_each(${records})) and kind = ${kind}`
 
 /** Of hours, expenses and mileages: no invoice bills them, or a canceled one. That one has them again when it goes on after all. */
 export const isUnbilled = (table: 'worklog' | 'expense' | 'mileage') => sql`not exists (

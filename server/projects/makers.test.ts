@@ -107,6 +107,17 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
+  // Off an invoice, a job is free with its last line, also when its heading went before.
+  const { projectId: shorter } = await post('invoicemaker', wish)
+  const parts = (await get(`shoppingitem?projectId=${shorter}`)).items.filter(({ name }: { name?: string }) => name !== 'Walls')
+  const left: number[] = []
+  for (const part of parts) {
+    await ann.ask(`DELETE shoppingitem?projectId=${shorter}&keepItems=true`, part)
+    left.push(await done())
+  }
+  expect(left).toEqual([0, 0, 1])
+  await ann.ask(`DELETE project/${shorter}`)
+
   // A job whose estimate was billed by mistake, too, is free once both invoices are gone.
   const estimate = await post('project', { typeId: ProjectType.Estimate, items: lines })
   const { id: deck } = await post('project', { ...estimate, typeId: ProjectType.WorkJob })
