@@ -162,9 +162,10 @@ async function serve(db: Database, { rooms = [], ...options }: Wish) {
   }
   const clients = clientStore(frame)
   const documents = documentStore(frame, clients)
+  const uploads = uploadStore(db)
   const house: House = {
-    ...frame, uploads: uploadStore(db), clients, documents, payments: paymentStore(frame, documents), items: itemStore(frame, documents),
-    runScript: scriptRunner(), money: moneyStore(frame), notes: noteStore(frame),
+    ...frame, uploads, clients, documents, payments: paymentStore(frame, documents), items: itemStore(frame, documents),
+    runScript: scriptRunner(), money: moneyStore({ ...frame, uploads }), notes: noteStore(frame),
     agenda: agendaStore(frame, clients, documents),
   }
   for (const room of [...ownRooms, ...rooms]) room(house)

@@ -27,7 +27,7 @@ export interface PhotoInfo {
   id: number
   createdOn: string
   owner?: string
-  links: { type: 'project' | 'expense', typeId?: number, id: number, name?: string, fileName: string }[]
+  links: { type: string, typeId?: number, id: number, name?: string, fileName: string }[]
 }
 
 /** One file goes under its name, several as file[0], file[1]... */

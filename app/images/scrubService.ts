@@ -2,9 +2,6 @@ import type { Scrub } from '../../model/drawing'
 import { http } from '../core/http/http'
 import { httpCacheService } from '../core/http/httpCache'
 
-/** Kinds of drawings that no document shows. */
-const outsideDocuments = ['expense', 'portfolio', 'form', 'scrub-form']
-
 /** What a stored drawing answers: its own `id`, and its picture as `refId`. */
 export type StoredScrub = Pick<Scrub, 'refId' | 'type'> & { id: number }
 
@@ -15,7 +12,7 @@ export const scrubService = {
 
   /** Over a picture `id` and `refId` are that picture; without them the server makes a white one. */
   createScrub(scrub: Scrub, requestKey?: string) {
-    if (!outsideDocuments.includes(scrub.type ?? '')) forgetDocument(scrub)
+    forgetDocument(scrub)
     return http.post<StoredScrub & { uploads?: StoredScrub[] }>('scrub', scrub, { requestKey })
   },
 

@@ -3,7 +3,7 @@ import type { Tax } from '../../model/documents/tax'
 import { expenseTaxes, type Expense } from '../../model/transactions'
 import { isImage, type Attachment } from '../../model/attachment'
 import { deepClone } from '../../model/objects'
-import { drawnPictures } from '../attachments/drawnPictures'
+import { recordPictures } from '../attachments/recordPictures'
 import { taxService } from '../business/taxService'
 import { money } from '../controls/display/money'
 import { askDialog } from '../core/dialogs/dialogs'
@@ -29,7 +29,7 @@ export function expenseController() {
   const { expenseId } = addressParams()
   const back = useScreen({ title: 'TRANSACTION.TITLE', back: leaveTransaction })
   const view = editedRecord<OpenExpense>({ ...expenseService, get: async (id) => split(await expenseService.get(id)) }, {
-    path: '/expense', id: expenseId, back, right: () => getUserProfile().expenses, except: ['images'], deleteCaption: 'EXPENSE.DELETE',
+    path: '/expense', id: expenseId, back, right: () => getUserProfile().expenses, deleteCaption: 'EXPENSE.DELETE',
     title: ({ name, date, value }) => name || titleOf(date, money(value)),
   })
   const expense = () => view.record!
@@ -39,9 +39,7 @@ export function expenseController() {
   taxService.getTax().then((tax) => { usual.value = tax }, showError)
   const shownTaxes = (tax: Expense['tax']) => tax?.details?.filter(({ enable }) => enable) ?? []
 
-  const pictures = drawnPictures(() => ({ type: 'expense', id: expense().id!, name: expense().name, images: expense().images ??= [] }), {
-    address: `/expense/${expenseId}`, canEdit: () => !view.isReadOnly, isLoaded: () => view.isLoaded,
-  })
+  const pictures = recordPictures(view, 'expense')
 
   let isLeft = false
   onScopeDispose(() => { isLeft = true })

@@ -18,8 +18,8 @@ export interface Holder {
   /** Queries that answer one id for the record `upload.record`: its client, and the client or property at whose address it is. */
   client?: Sql
   place?: Sql
-  /** The document or expense that a picture leads to, for whoever may see it. */
-  link?: (ask: MemberAsk, record: number) => { type: 'project' | 'expense', typeId?: number, id: number, name?: string | null } | undefined
+  /** The record that a picture leads to, for whoever may see it. */
+  link?: (ask: MemberAsk, record: number) => { type: string, typeId?: number, id: number, name?: string | null } | undefined
   /** Looks into a file that has just arrived: what it answers goes with the answer, and a Refusal sends the file back. */
   describe?: (ask: MemberAsk, path: string) => Promise<object>
   /** Called when uploads were stored for the record, in the same transaction. */
@@ -71,7 +71,7 @@ export function uploadStore(db: Database) {
   return {
     holders,
     holderOf,
-    /** Says who holds the uploads of a type: uploads.heldBy('expense', { find: expenses.own }) */
+    /** Says who holds the uploads of a type. For the records of a `resource` its `pictures` does: see picturesOf.ts. */
     heldBy(type: string, holder: Holder) {
       holders.set(type, holder)
     },
@@ -92,6 +92,7 @@ export function uploadStore(db: Database) {
       return upload
     },
 
+    imagesWhere,
     /** The `images` of a record, the oldest first. */
     images: (type: string, record: number) => imagesWhere(sql`kind = ${kindOf(type)} and record = ${record}`),
     /** The oldest one of each of these records. */

@@ -1,6 +1,8 @@
 import { expenseRecord, expenseTaxes, transactionAccountRecord, type Expense } from '../../model/transactions'
+import { picturesOf } from '../attachments/picturesOf'
 import { sql } from '../core/database'
 import type { Frame } from '../core/frame'
+import type { House } from '../core/house'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { invoicesOver } from '../documents/bills'
@@ -12,7 +14,7 @@ function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'bef
 }
 
 /** What businesses spend, and where their money lies. */
-export function moneyStore(frame: Frame) {
+export function moneyStore(frame: Frame & Pick<House, 'uploads'>) {
   const { db } = frame
   const accounts = resource(frame, 'transactionaccounts', {
     record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
@@ -25,13 +27,12 @@ export function moneyStore(frame: Frame) {
   const expenses = resource(frame, 'expense', {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId'],
-    computed: ['invoiceId', 'createdOn', 'images', 'status', 'statusModifiedOn'],
-    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {},
+    computed: ['invoiceId', 'createdOn', 'status', 'statusModifiedOn'],
+    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {}, pictures: picturesOf(frame, 'expense'),
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
       ...split(next),
     }),
-    remove({ old }) { db.run(sql`delete from upload where kind = 'expense' and record = ${old.id}`) },
     answers(entries) {
       const invoices = invoicesOver(db, 'expense', entries.map(({ id }) => id))
       return entries.map(({ id }) => ({ ...invoices.get(id) }))

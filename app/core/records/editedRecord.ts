@@ -16,7 +16,7 @@ import { editingKey } from './editing'
 import { askBeforeLeaving, leaveWhenSaved } from './leaving'
 import { savedRecord } from './savedRecord'
 
-interface Fields { id?: number | string | null, name?: string | null, userId?: unknown }
+interface Fields { id?: number | string | null, name?: string | null, userId?: unknown, images?: unknown }
 
 interface Options<T> {
   /** The address of the record's screen, without the id. */
@@ -40,8 +40,6 @@ interface Options<T> {
   title?: (record: T) => string | null | undefined
   /** How the texts of its statuses begin. */
   statusTexts?: StatusTexts
-  /** Fields that have requests of their own, such as pictures. */
-  except?: (keyof T)[]
 }
 
 /**
@@ -50,9 +48,13 @@ interface Options<T> {
  * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
-  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, statusTexts, except } = options
+  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, statusTexts } = options
   const once = createOnce()
-  const saved = savedRecord<T>({ update: (sent, modified, how) => service.update(sent.id!, sent, modified, how), except })
+  const saved = savedRecord<T>({
+    update: (sent, modified, how) => service.update(sent.id!, sent, modified, how),
+    // Pictures have requests of their own.
+    except: ['images'],
+  })
   const { record } = saved
   const isLoaded = ref(false)
   const isNew = !id

@@ -1,0 +1,50 @@
+import { watch } from 'vue'
+import { isVideo, type Attachment } from '../../model/attachment'
+import { broadcast } from '../core/events'
+import { addressParams } from '../core/navigation/addressParams'
+import { updateUrl, urlSimplified } from '../core/navigation/navigation'
+import { attachmentsControl } from './attachmentsControl'
+
+interface View {
+  record?: { id?: number | string | null, shareId?: string | null, name?: string | null, images?: Attachment[] | null }
+  isLoaded: boolean
+  isReadOnly: boolean
+}
+
+/**
+ * The pictures and files of a record's screen: <Attachments :control="recordPictures(view, 'loan')" :read-only="view.isReadOnly" />
+ * The address names the one that is drawn on, and so has a place for it: /loan/:loanId/:imageId?
+ */
+export function recordPictures(view: View, type: string, path = `/${type}`) {
+  const images = () => view.record!.images ??= []
+  const find = (id: unknown) => images().find(({ imageId }) => imageId === Number(id))
+
+  function draw(imageId: number) {
+    const { id, name } = control.owner
+    const picture = find(imageId)
+    const address = `${path}/${view.record!.id}`
+    updateUrl(`${address}/${imageId}`)
+    broadcast('show-image-edit', {
+      project: { id, name }, imageId, scrubId: picture?.scrubId, type: picture?.type,
+      save(stored) { if (stored && picture) picture.scrubId = stored.id },
+      // Whoever left the record has an address of their own by now.
+      closed() { if (urlSimplified().startsWith(`${address}/`)) updateUrl(address) },
+    })
+  }
+
+  const control = attachmentsControl(() => {
+    const { id, shareId, name } = view.record!
+    return { type, id: shareId || id!, name, images: images() }
+  }, {
+    open: (picture: Attachment) => (isVideo(picture) || view.isReadOnly ? control.preview(picture) : draw(picture.imageId!)),
+  })
+
+  const { imageId } = addressParams()
+  if (imageId) {
+    watch(() => view.isLoaded, () => {
+      const picture = find(imageId)
+      if (picture) control.view(picture)
+    }, { once: true })
+  }
+  return control
+}

@@ -1,0 +1,41 @@
+import type { Attachment } from '../../model/attachment'
+import { sql } from '../core/database'
+import type { House } from '../core/house'
+import { forbidden, notFound } from '../core/refusal'
+import type { Pictures } from '../core/resource'
+import type { MemberAsk } from '../core/route'
+
+/**
+ * The pictures and files of a kind of record, for its `resource`: its answers have them as `images`, they are changed by whoever may
+ * change the record, and go with it.
+ *   const pictures = picturesOf(house, 'loan')
+ *   const loans = resource(house, 'loan', { record: loanRecord, right: 'expenses', pictures })
+ * Where a record's field `type` says what it is, the types stand in place of one name.
+ */
+export function picturesOf({ db, uploads }: Pick<House, 'db' | 'uploads'>, names: string | string[], mayChange = (_ask: MemberAsk) => true): Pictures {
+  const kinds = [names].flat()
+  const among = (ids: number[]) => sql`kind in (select value from json_each(${kinds})) and record in (select value from json_each(${ids}))`
+  return {
+    of(ids) {
+      const images = new Map<number, Attachment[]>(ids.map((id) => [id, []]))
+      for (const image of uploads.imagesWhere(among(ids))) images.get(Number(image.projectId))!.push(image)
+      return images
+    },
+    remove(id) { db.run(sql`delete from upload where ${among([id])}`) },
+    belongTo({ own, seen, filled, client }) {
+      for (const type of kinds) uploads.heldBy(type, {
+        find(ask, id) {
+          const record = own(ask, id)
+          if (!mayChange(ask)) throw forbidden()
+          if (kinds.length > 1 && record.entry.type !== type) throw notFound()
+          return record
+        },
+        added: filled, client,
+        link(ask, id) {
+          const record = seen(ask, id)
+          return record && { type, id, name: record.name }
+        },
+      })
+    },
+  }
+}
