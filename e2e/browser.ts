@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
-import { findBrowser } from '../tools/browser.js'
+import { findBrowser, withoutOthers } from '../tools/browser.js'
 
 /** The product under test: npm test starts one; BILDORA_URL names another, such as the one of npm run dev. */
 export const url = process.env.BILDORA_URL ?? 'http://localhost:8080'
@@ -16,7 +16,7 @@ let contexts: BrowserContext[] = []
 let faults: string[] = []
 
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic', '--disable-component-update'] })
+  browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic', '--disable-component-update', withoutOthers(url)] })
 })
 afterEach(async () => {
   await Promise.all(contexts.map((context) => context.close()))

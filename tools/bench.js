@@ -11,7 +11,7 @@ install()
 // First of all: what runs TypeScript below turns this process to development.
 await build()
 const { chromium } = await import('playwright')
-const { findBrowser } = await import('./browser.js')
+const { findBrowser, withoutOthers } = await import('./browser.js')
 const { addUp, calculate, calculateTemplate } = await import('./bench/calculations.js')
 const { timeInCrowd } = await import('./bench/crowd.js')
 const { draw } = await import('./bench/drawing.js')
@@ -29,7 +29,7 @@ const say = (text) => console.log(`\n${text}`)
 writeFileSync(emptyPage, '<!doctype html><title>Empty</title><header class="app-bar">Bar</header><nav class="left-menu">Menu</nav>')
 const { data, guests, large, crew } = await fillFolder(sizes)
 const { url, stop } = await startProduct(data)
-const browser = await chromium.launch({ executablePath: findBrowser() })
+const browser = await chromium.launch({ executablePath: findBrowser(), args: [withoutOthers(url)] })
 
 /** On this computer, and on one that is four times slower. */
 async function twice(measure) {

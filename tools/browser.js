@@ -4,6 +4,9 @@ import { existsSync } from 'node:fs'
 import { chromium } from 'playwright'
 import { installedBrowser } from '../server/core/installedBrowser.js'
 
+/** Tests and measurements ask no server but the one that they try: maps would fetch their pictures, for one. */
+export const withoutOthers = (url) => `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE ${new URL(url).hostname}`
+
 const found = () => installedBrowser() ?? [chromium.executablePath()].find(existsSync)
 
 export function findBrowser() {

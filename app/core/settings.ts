@@ -1,4 +1,5 @@
 const here = globalThis.location?.origin
+const takesOpenStreetMap = import.meta.env.VITE_MAP_TILES === undefined
 
 /**
  * What each house decides for itself when it builds the application, by VITE_... in its environment.
@@ -44,10 +45,15 @@ export const settings = {
   androidStore: import.meta.env.VITE_ANDROID_STORE ?? '',
   iosStore: import.meta.env.VITE_IOS_STORE ?? '',
 
-  /** Where maps get their pictures, with the key that it needs: https://.../{z}/{x}/{y}.png?key=... Without it they show a plain grid. */
-  mapTiles: import.meta.env.VITE_MAP_TILES ?? '',
-  /** What maps say about who made the pictures. */
-  mapAttribution: import.meta.env.VITE_MAP_ATTRIBUTION ?? '',
+  /**
+   * Where maps get their pictures, with the key that it needs: https://.../{z}/{x}/{y}.png?key=... OpenStreetMap gives its own to those who
+   * ask for few (https://operations.osmfoundation.org/policies/tiles/): whoever has many users names another server. Where none come,
+   * maps show a plain grid.
+   */
+  mapTiles: import.meta.env.VITE_MAP_TILES ?? 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
+  /** What maps say about who made the pictures, and the page that tells more of that. */
+  mapAttribution: import.meta.env.VITE_MAP_ATTRIBUTION ?? (takesOpenStreetMap ? '© OpenStreetMap' : ''),
+  mapCopyright: import.meta.env.VITE_MAP_COPYRIGHT ?? (takesOpenStreetMap ? 'https://www.openstreetmap.org/copyright' : ''),
   /** A public page that looks up the address in its query `q`. */
   mapSearch: import.meta.env.VITE_MAP_SEARCH ?? 'https://www.google.com/maps',
   /** A server that finds ways by road, by the protocol of OSRM, without a slash at the end. Without one distances are rough. */

@@ -6,10 +6,14 @@ import { updateTitle } from '../core/navigation/head'
 import { backHome, baseUrl, changeQuery, updateUrl } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
+import { settings } from '../core/settings'
 import { res, type TextKey } from '../core/texts/texts'
 
 export type FindTab = 'map' | 'near-me' | 'favorites'
-export const findTabs: Record<FindTab, TextKey> = { 'map': 'MAP.MAP', 'near-me': 'FIND.DIRECTORY', 'favorites': 'MAP.FAVORITES' }
+const [map, directory] = [{ 'map': 'MAP.MAP' }, { 'near-me': 'FIND.DIRECTORY' }] as const
+/** On a map without streets nobody finds their way. */
+export const findTabs: Record<FindTab, TextKey> = { ...settings.mapTiles ? { ...map, ...directory } : { ...directory, ...map }, 'favorites': 'MAP.FAVORITES' }
+const [firstTab] = Object.keys(findTabs) as FindTab[]
 const isTab = (name: string): name is FindTab => Object.hasOwn(findTabs, name)
 
 /** Stores and businesses around the user: on the map, in the directory, and those that the user prefers. */
@@ -17,11 +21,11 @@ export function findController() {
   useScreen({ title: 'MENU.FIND', back: backHome })
   changeQuery('returnUrl', null, false)
 
-  const last = remembered<FindTab>('FindTab', 'map', Object.keys(findTabs) as FindTab[])
+  const last = remembered<FindTab>('FindTab', firstTab, Object.keys(findTabs) as FindTab[])
   const tab = computed({
     get() {
       const { tab } = addressParams()
-      return !tab ? last.value : isTab(tab) ? tab : 'map'
+      return !tab ? last.value : isTab(tab) ? tab : firstTab
     },
     set(chosen) {
       last.value = chosen

@@ -1,7 +1,10 @@
-import { divIcon, GridLayer, latLngBounds, layerGroup, map as leaflet, marker, polyline, tileLayer, type FitBoundsOptions } from 'leaflet'
+import {
+  divIcon, GridLayer, latLngBounds, layerGroup, map as leaflet, marker, polyline, tileLayer, type FitBoundsOptions, type Map,
+} from 'leaflet'
 import 'leaflet/dist/leaflet.css'
 import { settings } from '../../core/settings'
 import type { GeoMap, MapLine, Point, Region } from './map'
+import { mapPictures } from './mapPictures'
 
 interface MapRequest {
   readOnly?: boolean
@@ -21,9 +24,21 @@ export interface DrawnMap extends GeoMap {
   remove: () => void
 }
 
-/** What a map without pictures lies on. */
+/** What a map lies on until its pictures come. */
 class PlainGrid extends GridLayer {
   createTile = () => Object.assign(document.createElement('div'), { className: 'map-cell' })
+}
+
+/** Their servers want to know which site asks. It hears no more than that: the rest of an address may open a document. */
+function drawPictures(map: Map) {
+  const pictures = tileLayer(settings.mapTiles, { referrerPolicy: 'strict-origin' }).addTo(map)
+  let came = 0
+  pictures.on('loading', () => { came = 0 })
+  pictures.on('tileload', () => {
+    came++
+    mapPictures.areSeen = true
+  })
+  pictures.on('load', () => { if (!came) mapPictures.areSeen = false })
 }
 
 /** Draws a map. Nothing else knows what draws it. */
@@ -35,7 +50,8 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
     const bounds = map.getBounds()
     onSettle({ northEast: bounds.getNorthEast(), southWest: bounds.getSouthWest(), zoom: map.getZoom() })
   })
-  ;(settings.mapTiles ? tileLayer(settings.mapTiles) : new PlainGrid()).addTo(map)
+  new PlainGrid().addTo(map)
+  if (settings.mapTiles) drawPictures(map)
   map.getPane('overlayPane')!.ariaHidden = 'true'
   const drawn = layerGroup().addTo(map)
 
