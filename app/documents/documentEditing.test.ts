@@ -1,0 +1,122 @@
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { freshPage } from '../core/pageState'
+import { documentEditing } from './documentEditing'
+import { documentRecords, loadedDocument } from './documentRecords'
+import { invoiceService } from './invoiceService'
+import { shoppingListService } from './lines/shoppingListService'
+import { projectService } from './projectService'
+
+interface Request {
+  fields: Record<string, unknown>
+  answer: (stored?: Partial<Project>) => void
+  refuse: (status: number, code?: string) => void
+}
+
+const stored: Project = { id: 7, typeId: 0, name: '12', description: 'Deck', status: ProjectStatus.Draft, owned: true, ownedSameTeam: true }
+let requests: Request[]
+
+/** An estimate whose saves wait until the test answers them. */
+function opened(project: Partial<Project> = {}) {
+  const document = documentRecords()
+  document.saved.take(loadedDocument({ ...stored, ...project }))
+  const place = { getActiveProjectId: () => '7', updateProjectIdInUrl: () => {} }
+  const editing = effectScope().run(() => documentEditing(document, place as never, () => {}))!
+  return { ...document, editing, project: document.records.project! }
+}
+const nextRequest = async () => {
+  await vi.waitFor(() => expect(requests).not.toHaveLength(0))
+  return requests.shift()!
+}
+const press = async (button: number) => {
+  await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+  endPopup(popup.shown!.buttons.at(button)!.act)
+}
+
+beforeEach(() => {
+  freshPage()
+  requests = []
+  vi.spyOn(projectService, 'updateProject').mockImplementation((sent, modified) => new Promise((answer, refuse) => {
+    const fields = Object.fromEntries(modified.map((name) => [name, sent[name as keyof Project]]))
+    requests.push({
+      fields,
+      answer: (more) => answer({ ...stored, ...fields, ...more }),
+      refuse: (status, code) => refuse({ status, data: { code, errorMsg: 'No' } }),
+    })
+  }))
+})
+
+test('a burst of changes is one request; what is typed while it is on its way stays and goes out next', async () => {
+  const { editing, project } = opened()
+  project.name = '1'
+  const first = editing.projectChanged()
+  project.name = '13'
+  project.description = 'Deck and stairs'
+  expect(editing.projectChanged()).toBe(first)
+  const one = await nextRequest()
+  expect(one.fields).toEqual({ name: '13', description: 'Deck and stairs' })
+  project.name = '130'
+  const second = editing.projectChanged()
+  one.answer({ name: '13', estimatedCost: 90 })
+  await first
+  expect(project).toMatchObject({ name: '130', estimatedCost: 90 })
+
+  const two = await nextRequest()
+  expect(two.fields).toEqual({ name: '130' })
+  const all = editing.saveAll()
+  two.answer()
+  await Promise.all([second, all])
+  expect([project.name, requests]).toEqual(['130', []])
+})
+
+test('the number that is typed stays while the record beside the invoice takes its new style', async () => {
+  const { editing, project, records } = opened({ typeId: 1, isInvoice: true, template: { code: 'plain' } })
+  records.invoice = { id: 7, name: '12', template: { code: 'plain' } }
+  let answer = (_: object) => {}
+  const update = vi.spyOn(invoiceService, 'updateInvoice').mockImplementation(() => new Promise((done) => { answer = done }))
+  project.template = { code: 'boxed' }
+  const saved = editing.saveProject()
+  ;(await nextRequest()).answer()
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  project.name = '2031'
+  answer({ id: 7, name: '12', template: { code: 'boxed' } })
+  await saved
+  expect(project.name).toBe('2031')
+})
+
+test('a refused save says why, keeps what was typed and is tried again; a number that is taken is given up', async () => {
+  const { editing, project } = opened()
+  project.description = 'Porch'
+  editing.projectChanged()
+  ;(await nextRequest()).refuse(500)
+  await press(0)
+  const again = await nextRequest()
+  expect(again.fields).toEqual({ description: 'Porch' })
+  again.answer()
+  await editing.saveAll()
+
+  project.name = '11'
+  editing.updateProjectProps()
+  ;(await nextRequest()).refuse(409)
+  await press(0)
+  expect(project).toMatchObject({ name: '12', description: 'Porch' })
+})
+
+test('what is typed into an estimate that a colleague has sent goes into its next version, or nowhere', async () => {
+  const sent = { ...stored, isFrozen: true, status: ProjectStatus.Sent }
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockImplementation(async () => ({ ...sent }))
+  const makeVersion = vi.spyOn(projectService, 'newProject')
+    .mockImplementation(async (project) => ({ ...project, isFrozen: false, status: ProjectStatus.Draft }))
+  for (const [button, description, versions] of [[-1, 'Deck', 0], [0, 'Porch', 1]] as const) {
+    const { editing, project } = opened()
+    project.description = 'Porch'
+    const done = editing.projectChanged()
+    ;(await nextRequest()).refuse(400, 'document_sent')
+    await press(button)
+    await done
+    expect([project.description, makeVersion.mock.calls.length]).toEqual([description, versions])
+  }
+})

@@ -1,0 +1,102 @@
+import { isEditable as mayEdit } from '../../model/accessRights'
+import { isFrozen } from '../../model/documents/frozen'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import { authPersistence } from '../core/device/authPersistence'
+import { showError } from '../core/dialogs/errors'
+import { confirm } from '../core/dialogs/messages'
+import { underWait } from '../core/dialogs/waits'
+import { res } from '../core/texts/texts'
+import { getUserProfile } from '../core/user/profile'
+import { loadedDocument, type SavedDocument } from './documentRecords'
+import { sectionOf, type DocumentPlace } from './documentPlace'
+import { isOutdated, projectService } from './projectService'
+import { shoppingListService } from './lines/shoppingListService'
+
+const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
+
+/** Whether a document may change: in place, or as the next version of one that was sent. */
+export function documentVersions({ records, saved }: SavedDocument, place: DocumentPlace, updateEventLog: () => unknown) {
+  /** By the rights of the user, whatever the document's state. */
+  function isReadOnly() {
+    const { project } = records
+    if (!project || project.isDeleted) return true
+    const section = sectionOf[project.typeId as keyof typeof sectionOf]
+    return !!section && !mayEdit(getUserProfile()[section], project, authPersistence.getUserId())
+  }
+  const isEditable = () => !!records.project && !isFrozen(records.project) && !isReadOnly()
+  const isDraft = () => !records.project || records.project.status === ProjectStatus.Draft
+  const isClientReadOnly = () => !isDraft() || !isEditable()
+
+  let copy: Promise<boolean> | undefined
+
+  /** The next version takes the place of a frozen document and goes on under its id; the sent one stays readable by its link. */
+  async function makeVersion(project: Project) {
+    project.isCloningSharedToOwned = true
+    const status = project.isTask ? ProjectStatus.InProgress : project.status
+    try {
+      const version = await underWait(() => projectService.newProject({ ...project, status }),
+        { message: copying(project), minimumDelaySec: 1 })
+      // When another tab was quicker, the answer is its version; the changes of this tab stay unsaved and go out with the next save.
+      saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
+      records.frozenClient = records.client
+      place.updateProjectIdInUrl()
+      updateEventLog()
+      return true
+    } catch (failure) {
+      showError(failure)
+      return false
+    } finally {
+      project.isCloningSharedToOwned = false
+    }
+  }
+
+  async function canChange(reason = '') {
+    const { project } = records
+    if (!project) return false
+    if (copy) return copy
+    if (!isFrozen(project)) return true
+    // What was asked of others stays as they read it.
+    if (project.typeId === ProjectType.BidRequest) return false
+    if ((reason || project.status !== ProjectStatus.Pending) && !await confirm({
+      caption: res('QV.CONFIRM'), msg: reason + res('QV.ENABLEEDITIONALERT'), yesText: 'QV.EDIT', noText: 'QV.CANCEL',
+    })) return false
+    copy = makeVersion(project).finally(() => { copy = undefined })
+    return copy
+  }
+
+  /** Makes the document editable, then edits it. Answers whether it did. */
+  async function enableEdition(edit: (project: Project) => unknown, cancel?: () => void) {
+    const isAllowed = await canChange()
+    if (isAllowed) await edit(records.project!)
+    else cancel?.()
+    return isAllowed
+  }
+
+  async function readAnew() {
+    const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
+    saved.take(loadedDocument(project))
+    updateEventLog()
+  }
+
+  /**
+   * For a change that was refused because another tab or a colleague has sent the document: it may go into the next version, whose
+   * lines stand in the same places. Answers false for any other failure.
+   */
+  async function changeNextVersion(failure: unknown, change: (line?: ShoppingItem) => unknown, lineId?: ShoppingItem['id']) {
+    if (!isOutdated(failure)) return false
+    try {
+      await readAnew()
+      const index = records.project!.items!.findIndex(({ id }) => id === lineId)
+      if (await canChange(`${res('BD.SENTMEANWHILE')} `)) await change(records.project!.items![index])
+      else saved.undo()
+    } catch (failure) {
+      showError(failure)
+    }
+    return true
+  }
+
+  return { isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion }
+}
