@@ -278,5 +278,7 @@ test('what cannot be read is refused with a text, in the language of the screen'
   ]
   for (const [body, status, errorMsg] of cases) expect(await ask('POST memo', body, json)).toMatchObject({ status, data: { errorMsg } })
   expect((await ask('PUT user', '[1]', json)).status).toBe(400)
+  const odd = ['memos?skip=3.7', 'memos?take=1e300', 'memos?statusFilter=Done', 'mileages?statusFilter=1']
+  for (const query of odd) expect((await ask(`GET ${query}`, undefined, headers)).status, query).toBe(400)
   expect((await ask('PUT user', '', json)).status).toBe(200)
 })

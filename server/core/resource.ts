@@ -117,7 +117,7 @@ interface Lists<Fields extends v.ObjectEntries> {
   entries?: (records: Entry<Fields>[], ask: Ask) => object[]
 }
 
-const count = v.pipe(requiredNumber, v.minValue(0))
+const count = v.pipe(requiredNumber, v.safeInteger(), v.minValue(0))
 /** The part of a list that a screen asks for. */
 export const page = v.object({
   skip: v.optional(count, 0), take: v.optional(v.pipe(count, v.transform((take) => Math.min(take, 1000))), 25),
@@ -358,6 +358,7 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     lists(ask: Ask, { tabs = { all: sql`1` }, where = sql`1`, deleted, order, take = 25, entries }: Lists<Fields> = {}) {
       const query = withoutEmpty(ask.query)
       const { filter, statusFilter, userIdFilter: member, groupIdFilter: team } = check(wishes, query)
+      if (statusFilter !== undefined && statusFilter !== -1 && !columns.includes('status')) throw new Refusal(400, 'invalid', 'statusFilter')
       const part = check(page, { take, ...query })
       const among = listed(ask)
       const narrow = allOf(where, drafts && sql`draftOn is null`, workOf({ member, team }, owners || undefined), filter && holds(filter))
