@@ -9,9 +9,9 @@ for (const path of ['/jobs', '/project/:projectId', '/showroom/:id?']) router.ad
 const address = () => router.currentRoute.value.fullPath
 
 test('an entry leads back to where it was chosen and takes the open project along', async () => {
-  await router.push('/project/7?returnUrl=/old&landing=roof')
+  await router.push('/project/7?returnUrl=/old&landing=roof&search=oak&skip=25&take=25')
   openEntry({ name: 'jobs', urls: ['/jobs', '/job'] })
-  await vi.waitFor(() => expect(address()).toBe('/jobs?landing=roof&projectId=7&returnUrl=/project/7?landing=roof'))
+  await vi.waitFor(() => expect(address()).toBe('/jobs?landing=roof&projectId=7&returnUrl=/project/7?landing=roof%26search=oak%26skip=25%26take=25'))
 })
 
 test.each([

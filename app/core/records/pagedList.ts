@@ -91,13 +91,17 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
     }
   }
 
+  /** It named the page with which the list began. */
+  function forgetAddress() {
+    if (!inAddress.skip) return
+    changeQuery('skip', null, false)
+    changeQuery('take', null, false)
+  }
+
   /** A reload starts with the first page again. */
   function reload() {
     start = 0
-    if (inAddress.skip) {
-      changeQuery('skip', null, false)
-      changeQuery('take', null, false)
-    }
+    forgetAddress()
     return load(0)
   }
 
@@ -105,7 +109,9 @@ export function pagedList<Item>(name: string, ask: (query: ListQuery) => Promise
   const renew = () => load(start, Math.min(Math.max(covered.value - start, size), most))
 
   function more() {
-    if (state.value !== 'loading') load(covered.value)
+    if (state.value === 'loading') return
+    forgetAddress()
+    load(covered.value)
   }
   const retry = () => load(...asked)
 
