@@ -1,12 +1,13 @@
 import { computed, reactive, ref } from 'vue'
 import { showError } from '../core/dialogs/errors'
+import { showNotice } from '../core/dialogs/toasts'
 import { underWait } from '../core/dialogs/waits'
 import { addressParams } from '../core/navigation/addressParams'
 import { navigateBack } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
 import { askBeforeLeaving } from '../core/records/leaving'
-import type { TextKey } from '../core/texts/texts'
+import { res, type TextKey } from '../core/texts/texts'
 import { wishService } from './wishService'
 
 /** A page that takes one text and leads back once it is sent. With `named`, the text begins with what the address says it is about. */
@@ -24,6 +25,7 @@ export function wishController({ title, named }: { title: TextKey, named?: boole
       await underWait(() => once((requestKey) => wishService.postWish({ body }, requestKey), body))
       isSent = true
       back()
+      showNotice(res('FORM.THANKYOU'))
     } catch (failure) {
       showError(failure, { retry: send })
     }
