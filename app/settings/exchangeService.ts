@@ -7,8 +7,9 @@ export const exchangeService = {
   getProductList: () => http.get<ImportList[]>('upload/imports'),
   deleteProductList: (id: number) => http.delete<void>(`upload/${id}`),
   loadImportLayout: (id: number) => http.get<ImportPreview>(`import/${id}`),
-  /** Brings the lines in; a hundred thousand take minutes. */
-  updateImportLayout: (id: number, body: ImportLayout) => http.send({ url: `import/${id}`, method: 'POST', body, patience: 1200 }),
+  /** Brings the lines in and answers how many; a hundred thousand take minutes. */
+  updateImportLayout: (id: number, body: ImportLayout) =>
+    http.send<{ count: number }>({ url: `import/${id}`, method: 'POST', body, patience: 1200 }).then(({ data }) => data.count),
   async exportCsv(kind: ReportKind | 'invoice' | 'transaction') {
     const { downloadFile } = await import('../core/http/fileDownloader')
     await downloadFile(`export/${kind}/${kind}.csv`, { sendNotification: true })

@@ -66,11 +66,14 @@ export function imports(house: House) {
     const layout = check(importLayout, ask.body)
     if (!rightsOf[layout.importType].every((section) => isEditable(ask.caller.rights[section]))) throw forbidden()
     if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
-    await oneEach(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
-    return () => { db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`) }
+    const count = await oneEach(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
+    return () => {
+      db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`)
+      return { count }
+    }
   })
 
-  /** All lines, or none. */
+  /** All lines, or none. Answers how many. */
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
@@ -82,7 +85,8 @@ export function imports(house: House) {
         rows.push(...lines.map((line) => cellsOf(columns, line)))
       }
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
-      return db.transaction(() => importDocument(house, ask, { typeId, file, rows }))
+      db.transaction(() => importDocument(house, ask, { typeId, file, rows }))
+      return count
     }
 
     const run = records.begin(ask)
@@ -101,6 +105,7 @@ export function imports(house: House) {
         })
       }
       db.transaction(run.end)
+      return count
     } catch (failure) {
       await run.takeBack()
       throw failure
