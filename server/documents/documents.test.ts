@@ -265,7 +265,9 @@ test('an invoice is overdue on the day after its last one', async () => {
   onTestFinished(() => { vi.useRealTimers() })
   expect((await client(`GET shoppingitem?projectId=${shareId}`)).data.status).toBe(ProjectStatus.Overdue)
   const again = await ann.ask('GET focus')
-  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, title: 'Nora Feld', msg: 'Invoice 1, $400.00' }])
+  expect(again.data.items).toMatchObject([{ focusType: 'overdue-event', projectId: id, title: 'Nora Feld', msg: 'Nora Feld, Invoice 1, $400.00' }])
+  // Since midnight.
+  expect(Math.floor(again.data.items[0].durationSec / 86_400)).toBe(0)
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })
 
