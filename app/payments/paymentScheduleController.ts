@@ -42,6 +42,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     const { deposit, depositMode, total } = given
     return depositMode === DepositMode.Amount ? deposit ?? 0 : toAmount(whole(toCents(total) * (deposit ?? 0) / 100))
   }
+  const depositDue = () => toAmount(Math.max(toCents(depositAmount()) - toCents(given.paid), 0))
 
   /** What neither deposit nor rows ask for. */
   const balance = () => {
@@ -49,7 +50,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     return toAmount(toCents(given.total) - Math.max(scheduled, toCents(given.paid)))
   }
   /** What comes next is always part of the payment, so its tick stays. */
-  const isDepositPaid = () => given.paid !== undefined && toCents(given.paid) >= toCents(depositAmount())
+  const isDepositPaid = () => given.paid !== undefined && !depositDue()
   const isBalanceNext = () => isDepositPaid() && rows().every((row) => row.paid || !row.amount)
 
   function take(details: PaymentScheduleDetail[]) {
@@ -132,7 +133,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   }
 
   return Object.assign(state, {
-    isSplit, rows, depositAmount, balance, isBalanceNext, check, edit,
+    isSplit, rows, depositAmount, depositDue, balance, isBalanceNext, check, edit,
     load: loadOrSay,
     addRow: () => changeRows(async () => {
       await once((requestKey) => paymentsService.addPaymentScheduleDetail(given.projectId, {}, requestKey))

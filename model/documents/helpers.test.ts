@@ -17,11 +17,12 @@ test('deposits go to the cent and never above the total', () => {
   expect(deposit(true, 0, 10, 300, ProjectType.WorkJob)).toBe(null)
 })
 
-test('rows of a schedule count as paid when the payments beyond the deposit cover them', () => {
-  const paid = (amounts: number[], deposit: number, sum: number) =>
-    markAlreadyPaidItems(amounts.map((amount) => ({ amount })), deposit, sum).map((row) => row.paid)
-  expect(paid([100, 250, 150], 200, 500)).toEqual([true, false, true])
-  expect(paid([0.1, 0.2], 0, 0.3)).toEqual([true, true])
+test('payments beyond the deposit cover the rows of a schedule from the top', () => {
+  const due = (amounts: number[], deposit: number, sum: number) =>
+    markAlreadyPaidItems(amounts.map((amount) => ({ amount })), deposit, sum).map((row) => (row.paid ? 'paid' : row.due))
+  expect(due([100, 250, 150], 200, 500)).toEqual(['paid', 50, 150])
+  expect(due([0.1, 0, 0.2], 0, 0.3)).toEqual(['paid', 0, 'paid'])
+  expect(due([100, 250], 200, 150)).toEqual([100, 250])
 })
 
 test.each([

@@ -10,8 +10,8 @@ export enum PaymentScheduleType { Full = 0, Split = 1 }
 
 export const paymentScheduleDetailRecord = record({
   id: optionalNumber, name: text(255), amount: optionalNumber,
-  // In the page only: covered by what is paid; ticked to be paid now
-  paid: flag, checked: flag, checkReadOnly: flag,
+  // In the page only: covered by what is paid, else what is left of it; ticked to be paid now
+  paid: flag, due: optionalNumber, checked: flag, checkReadOnly: flag,
 })
 export type PaymentScheduleDetail = v.InferOutput<typeof paymentScheduleDetailRecord>
 
@@ -25,25 +25,19 @@ export type PaymentSchedule = v.InferOutput<typeof paymentScheduleRecord>
 type Rows = PaymentScheduleDetail[]
 type Amount = number | null | undefined
 
-/** Marks the rows that the money paid beyond the deposit covers. A small row can be covered before a larger one above it. */
+/** Marks what is paid of each row, and what is left of it: the money beyond the deposit fills the rows from the top. */
 export function markAlreadyPaidItems(rows: Rows, depositAmount: Amount, paid: Amount) {
-  let rest = toCents(paid) - toCents(depositAmount)
+  let covered = Math.max(toCents(paid) - toCents(depositAmount), 0)
   for (const row of rows) {
     const amount = toCents(row.amount)
-    row.paid = amount !== 0 && amount <= rest
-    if (row.paid) rest -= amount
+    const due = Math.max(amount - covered, 0)
+    Object.assign(row, { due: toAmount(due), paid: amount > 0 && !due })
+    covered -= amount - due
   }
   return rows
 }
 
-/** What is still due on each row, when payments fill the rows from the top. Answers copies. */
-export function scheduledPayments(rows: Rows, depositAmount: Amount, paid: Amount): Rows {
-  let covered = toCents(paid) - toCents(depositAmount)
-  return rows.flatMap((row) => {
-    const amount = toCents(row.amount)
-    const due = amount - Math.max(covered, 0)
-    const isDue = covered <= 0 || due > 0
-    covered -= amount
-    return isDue ? [{ ...row, amount: toAmount(due) }] : []
-  })
-}
+/** The rows on which something is still due, with that amount. Answers copies. */
+export const scheduledPayments = (rows: Rows, depositAmount: Amount, paid: Amount): Rows =>
+  markAlreadyPaidItems(rows.map((row) => ({ ...row })), depositAmount, paid)
+    .filter((row) => !row.paid).map((row) => ({ ...row, amount: row.due }))

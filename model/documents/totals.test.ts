@@ -69,6 +69,7 @@ test.each<[string, Project, number[], number]>([
   ['all', { ...half, paidAmount: 300 }, [], 700],
   ['more than all', { estimatedCostWithTax: 100, paidAmount: 110 }, [], 10],
   ['the first row', { estimatedCostWithTax: 500, paymentSchedule: split }, [100, 250, 150], 100],
+  ['the rest of a row', { estimatedCostWithTax: 500, paidAmount: 130, paymentSchedule: split }, [220, 150], 220],
   ['what was ticked', { ...half, paidAmount: 400, paymentSchedule: { ...split, balanceChecked: true, balanceAmount: 20 } }, [250, 150], 170],
   ['all rows are paid', { estimatedCostWithTax: 520, paidAmount: 500, paymentSchedule: split }, [], 20],
 ])('next is to be paid: %s', (name, project, due, next) => {
