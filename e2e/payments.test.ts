@@ -111,6 +111,12 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   const [question] = await Promise.all([desk.waitForEvent('dialog'), desk.evaluate(() => { setTimeout(() => location.reload()) })])
   expect(question.type()).toBe('beforeunload')
   await Promise.all([desk.waitForEvent('load'), question.accept()])
+  // A zero too many is asked about.
+  await desk.getByLabel('Payment', { exact: true }).fill('2500')
+  await desk.getByRole('button', { name: 'Add Payment' }).first().click()
+  await desk.getByText('This is $2,250.00 more than the balance.').waitFor()
+  await desk.getByRole('button', { name: 'Cancel' }).click()
+  await desk.getByLabel('Payment', { exact: true }).fill('250')
   await desk.getByRole('button', { name: 'Add Payment' }).first().click()
   await desk.getByRole('button', { name: 'Send Receipt' }).click()
   await sendMail(desk)

@@ -1,5 +1,6 @@
 import { nextTick } from 'vue'
 import { QuickBooksSyncMode } from '../../model/accounting'
+import { toCents } from '../../model/cents'
 import { freezesWith } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { isNewProject, isNewProjectId } from '../../model/documents/projectId'
@@ -60,9 +61,11 @@ export function documentSending({ records, saved }: SavedDocument, editing: Docu
   function freezeLocally(drafts: ProjectStatus) {
     const project = records.project!
     if (project.isTask || ![ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse].includes(project.typeId!)) return
-    const status = project.typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent
+    const { typeId, paidAmount, estimatedCostWithTax } = project
+    const isPaid = typeId === ProjectType.Invoice && !!paidAmount && toCents(paidAmount) >= toCents(estimatedCostWithTax)
+    const status = typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent
       ? ProjectStatus.Bidded
-      : project.status === ProjectStatus.Draft ? drafts : project.status!
+      : project.status !== ProjectStatus.Draft ? project.status! : isPaid ? ProjectStatus.Paid : drafts
     saved.take({ status, isFrozen: project.isFrozen || freezesWith(status, project) })
   }
 

@@ -1,4 +1,5 @@
 import { watch } from 'vue'
+import { toAmount, toCents } from '../../model/cents'
 import { freezesWith, isOthers } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
@@ -7,6 +8,7 @@ import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
 import { canInvoiceWork } from '../client/invoiceWork'
 import type { MenuItem } from '../controls/buttons/menuItem'
+import { money } from '../controls/display/money'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { onReady, underWait } from '../core/dialogs/waits'
@@ -18,7 +20,7 @@ import { stillHere } from '../core/navigation/screen'
 import { question } from '../core/questions'
 import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { speak } from '../core/spoken'
-import { findText, res } from '../core/texts/texts'
+import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { newInvoiceWanted } from './newInvoiceWanted'
@@ -153,8 +155,10 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   /** Asks, deletes and leaves, or does what the caller says instead. */
   const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
-    const { id, name } = records.project!
-    if (!await confirmDelete({ confirmMsg: deleteQuestion(name || res('NO.NAMES')) })) return
+    const { id, name, paidAmount, paidOnCreation } = records.project!
+    const paid = toAmount(toCents(paidAmount) - toCents(paidOnCreation))
+    const confirmMsg = deleteQuestion(name || res('NO.NAMES')) + (paid ? `<br><br>${sentence('PROJECT.DELETEPAID', money(paid))}` : '')
+    if (!await confirmDelete({ confirmMsg })) return
     await underWait(() => projectService.deleteProject(id!)).then(() => {
       saved.forgetChanges()
       return then()

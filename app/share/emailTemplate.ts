@@ -9,9 +9,9 @@ interface EmailTemplate { subject: string, body: string, urlLabel: string }
 
 /**
  * The texts of a kind, with the body that the user has made their own. What is paid or given back on an estimate belongs to no invoice
- * yet: its receipt leads to the estimate.
+ * yet: its receipt leads to the estimate. Where nothing is to be paid online, no mail offers it.
  */
-export function getDefaultEmailTemplate(kind: MessageKind, isOnEstimate = false): EmailTemplate {
+export function getDefaultEmailTemplate(kind: MessageKind, { isOnEstimate = false, isPayable = true } = {}): EmailTemplate {
   const text = (part: string) => findText(`EMAIL.${kind.toUpperCase()}.${part}`) ?? ''
   const older = authPersistence.getEmailBody(kind)
   if (older) {
@@ -21,7 +21,7 @@ export function getDefaultEmailTemplate(kind: MessageKind, isOnEstimate = false)
   }
   return {
     subject: text('SUBJECT'),
-    body: authPersistence.getEmailBodyV2(kind) || (isOnEstimate && text('ESTIMATEBODY')) || text('BODY'),
+    body: authPersistence.getEmailBodyV2(kind) || (isOnEstimate && text('ESTIMATEBODY')) || (!isPayable && text('SEEBODY')) || text('BODY'),
     urlLabel: isOnEstimate ? res('EMAIL.ESTIMATE.URLLABEL') : text('URLLABEL'),
   }
 }
