@@ -114,9 +114,9 @@ test('what is refused stays open as it was typed, and other actions leave a time
 test('a new appointment takes half an hour and can last no less than a minute; stored by an action, it is not made twice', async () => {
   const save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => ({ ...sent, id: 7 }))
   const { view } = popupOf({ startDate: at('10:07:00') }, { isAgenda: true, save })
-  expect([view.entry.durationSec, view.canSave, view.isChanged()]).toEqual([1800, true, true])
+  expect([view.entry.durationSec, view.canSave, view.isChanged()]).toEqual([1800, true, false])
   view.entry.durationSec = 30
-  expect(view.canSave).toBe(false)
+  expect([view.canSave, view.isChanged()]).toEqual([false, true])
   view.entry.durationSec = 60
   await view.keep()
   expect([view.entry.id, view.isChanged()]).toEqual([7, false])

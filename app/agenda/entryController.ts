@@ -193,7 +193,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
 
   return reactive({
     entry, members, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
-    isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
+    // Whoever opened new hours may believe that the timer runs.
+    isChanged: () => !isReadOnly && ((!isAgenda && !entry.id) || JSON.stringify(entry) !== before.value),
     canPause: () => step.value === 'stop',
     pause: () => storeAndClose(true, (log) => pause(log)),
   })

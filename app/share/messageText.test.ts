@@ -22,6 +22,7 @@ test('a text is filled in, and what users wrote is taken as it stands', () => {
   }
   const text = 'Hi [CLIENT_NAME], [PAYMENT] ([PAYMENT_TYPE]) on [DATE] for [PROJECT_NAME], [PROJECT_NAME]. [BUSINESS_NAME]'
   expect(fillText(text, options)).toBe('Hi A $& B, $25.00 (Cash) on Oct 14, 2026 9:05 AM for 2031, 2031. Roy & Sons')
-  expect(['Hi [CLIENT_NAME],', 'Hola, [CLIENT_NAME]:'].map((greeting) => fillText(greeting, {}))).toEqual(['Hi,', 'Hola:'])
+  expect(['Hi [CLIENT_NAME],', 'Hola, [CLIENT_NAME]:', 'Bon de travail [PROJECT_NAME] pour [CLIENT_NAME]']
+    .map((part) => fillText(part, { project: { name: '7' } }))).toEqual(['Hi,', 'Hola:', 'Bon de travail 7'])
   expect(fillText('[CLIENT_NAME]|[PAYMENT_TYPE]|[DATE]', {}, 'Ann & Bob')).toBe('Ann & Bob|BD.UNKNOWN|')
 })

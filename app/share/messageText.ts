@@ -15,6 +15,10 @@ export function messageKind({ feed, schedule, appointment, payment, reminder, pr
   return project?.isInvoice ? 'invoice' : project?.isTask ? 'project' : 'estimate'
 }
 
+/** Without a name "Hi [CLIENT_NAME]," is "Hi,", "Hola, [CLIENT_NAME]:" is "Hola:" and "Job Deck for [CLIENT_NAME]" is "Job Deck". */
+const withoutPlace = (text: string, place: string) =>
+  text.replace(/(,| (for|from|with|pour|de|avec|chez|para|con|en))? (\[\w+\])/g, (found, _before, _word, name) => (name === place ? '' : found))
+
 /** Puts names, amounts and dates in their places. A value that holds a later place is filled in again. */
 export function fillText(text: string, { client, project, business, payment, appointment }: ShareOptions, clientName = client?.name) {
   const type = payment?.paymentType && findText(`PAYMENT.TYPE.${payment.paymentType.toUpperCase()}`)
@@ -24,7 +28,5 @@ export function fillText(text: string, { client, project, business, payment, app
     ['[PAYMENT]', money(payment && payment.amount < 0 ? -payment.amount : payment?.amount)], ['[PAYMENT_TYPE]', type || res('BD.UNKNOWN')],
     ['[DATE]', date ? smartDate(date, 'fulldatetime') : ''],
   ]
-  // Without a name "Hi [CLIENT_NAME]," is "Hi," and "Hola, [CLIENT_NAME]:" is "Hola:".
-  return values.reduce((before, [place, value]) =>
-    (value ? before : before.replaceAll(`, ${place}`, '').replaceAll(` ${place}`, '')).replaceAll(place, () => value ?? ''), text)
+  return values.reduce((before, [place, value]) => (value ? before : withoutPlace(before, place)).replaceAll(place, () => value ?? ''), text)
 }

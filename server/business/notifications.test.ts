@@ -46,6 +46,9 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   const { data: unnamed } = await owner.ask('POST project', { typeId: ProjectType.WorkJob, clientId, assignee: kim.info.userId })
   await owner.ask(`PUT project/${unnamed.id}?modified=status`, { status: Todo })
   expect(news()).toEqual(['kim mail Job assigned: Ada Feld', 'kim push Job assigned: Ada Feld'])
+  const { data: bare } = await owner.ask('POST project', { typeId: ProjectType.WorkJob, assignee: kim.info.userId })
+  await owner.ask(`PUT project/${bare.id}?modified=status`, { status: Todo })
+  expect(news()).toEqual(['kim mail Job assigned', 'kim push Job assigned'])
 
   const wish = (typeId: NotificationTopic, notif: NotificationLevel) => ({ notifs: [{ typeId, notif: String(notif) }] })
   const { data: settings } = await lee.ask('GET profilenotif')

@@ -6,10 +6,16 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 
 type Made = Project & { id: number, userId: number }
 
+const areSeveral = (db: Database, id: number) => membersIn(db, workspaceOf(db, sql`project`, id)).length > 1
+
 /** Where several work in a business, the history begins with who made a document. */
 export function noteMaker(db: Database, { id, userId }: Made) {
-  if (membersIn(db, workspaceOf(db, sql`project`, id)).length > 1) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
+  if (areSeveral(db, id)) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
 }
+
+/** There it also says which of them has changed a status; what a client does has no name. */
+export const noteStatus = (db: Database, id: number, event: DocumentEvent, member?: number) =>
+  noteEvent(db, id, event, member && areSeveral(db, id) ? userName(db, member) : null)
 
 /** The history names who goes on with a document that somebody else has made or changed last. */
 export function noteEditor(db: Database, user: number, { id, userId }: Made) {

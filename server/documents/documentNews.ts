@@ -57,8 +57,8 @@ export function tellOfDocument(
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
     topic, workspace: workspaceOf(frame.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
-    // Jobs often have no name of their own.
-    say: (language, client) => text(language, name || client || ''),
+    // Jobs often have no name of their own, and some no client: "Job done" is a whole sentence, too.
+    say: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
     client: frozenClientId ?? clientId,
     path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
     query: { openEventType: 20, openProjectId: id },

@@ -116,7 +116,8 @@ test('where several work, the history names who made a document and who went on 
   }
   expect(await named(alone)).toEqual(['1037 bob'])
   await ann.ask(`POST shoppingitem?projectId=${id}`, { name: 'Screws' })
-  expect(await named(id)).toEqual(['1037 ann', '1037 bob', '1036 ann'])
+  await bob.ask(`PUT project/${id}?modified=status`, { status: ProjectStatus.Done })
+  expect(await named(id)).toEqual(['1024 bob', '1037 ann', '1037 bob', '1036 ann'])
 })
 
 test('lists have their tabs, and find documents by their clients', async () => {

@@ -12,6 +12,8 @@ const documents: Record<number, [path: string, name: TextKey]> = {
 const addresses: Record<number, string> = { 1001: 'mailto:', 1006: 'mailto:', 1017: 'tel:', 1018: 'tel:' }
 const names = [3001, 3003, 1026, 1036, 1037, 1038, 1039, 1064, 1065]
 
+const statuses = [1003, 1004, 1005, 1022, 1023, 1024, 1027, 1028, 1029, 1030, 1032, 1041, 1042, 1043, 1044]
+
 /** A payment as the history keeps it: CASH,120.50 */
 export function paymentText(value: string) {
   const [type, amount] = value.split(',')
@@ -25,5 +27,6 @@ export function eventValue(code: number, value: string | null | undefined): Even
   if (code in addresses) return { text: value, href: addresses[code] + value }
   if (code in documents) return { text: res(documents[code][1]), href: `/${documents[code][0]}/${value}` }
   if (code >= 10000 && code <= 10005) return { text: paymentText(value), open: () => broadcast('open-payments') }
+  if (statuses.includes(code)) return { text: `(${value})` }
   return names.includes(code) ? { text: value } : undefined
 }
