@@ -272,18 +272,22 @@ test('an invoice is overdue on the day after its last one', async () => {
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
 })
 
-test('what a guest wrote gets numbers of its own in their account', async () => {
+test('what a guest wrote gets numbers of its own in their account, and goes out in its currency', async () => {
   const { ann, guest, create, signIn, events } = await contractor()
   await create()
   const visit = await guest()
   const { data: { id } } = await visit.ask('POST project', { typeId: 0 })
   await visit.ask('POST share', { action: 4, id })
-  await visit.ask('POST project', { typeId: 0 })
+  const { data: draft } = await visit.ask('POST project', { typeId: 0 })
   await signIn('ann@example.com', undefined, visit.headers)
   const { all } = (await ann.ask('GET estimates')).data
   // The printed one keeps its number.
   expect(all.items.map(({ name }: { name: string }) => name)).toEqual(['2', '1', '3'])
   expect(await events(id)).toEqual([1002])
+
+  await ann.ask('PUT user', { currency: 'CAD' })
+  await ann.ask('POST share', { action: 1, id: draft.id })
+  expect((await ann.ask(`GET project/${draft.id}`)).data).toMatchObject({ isFrozen: true, currency: 'CAD' })
 })
 
 test('a client signs once, what was sent, and the signature stays with that version', async () => {
