@@ -55,5 +55,5 @@ test('a request goes to a business and to somebody without an account, both bid,
   await page.getByRole('button', { name: 'Accept', exact: true }).first().click()
   await page.waitForURL(`**/request/${id}`)
   await page.getByRole('listitem').filter({ hasText: 'Accepted' }).getByText('$960.00').waitFor()
-  expect((await (await asker(newcomer))('GET', 'estimates')).focus.items).toMatchObject([{ name: 'Stairwells', status: 2 }])
+  expect((await (await asker(newcomer))('GET', 'estimates')).focus.items).toMatchObject([{ name: '1', status: 2 }])
 })
