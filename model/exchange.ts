@@ -1,6 +1,7 @@
 import * as v from 'valibot'
+import type { Client } from './client'
 import { ItemAccess } from './documents/productItem'
-import { flag, id, oneOf, requiredNumber, text } from './record'
+import { flag, id, requiredNumber, text } from './record'
 
 /** What a column of a file holds, as layouts store it. */
 export enum ImportColumn {
@@ -19,7 +20,7 @@ export const importLayout = v.object({
   importType: v.picklist(importKinds), bannerId: id, storeId: id,
   accessRight: v.pipe(requiredNumber, v.picklist([ItemAccess.User, ItemAccess.Team])),
   sep: text(1), header: flag,
-  cols: v.array(v.object({ pos: v.pipe(requiredNumber, v.integer(), v.minValue(0)), type: oneOf(ImportColumn) })),
+  cols: v.array(v.object({ pos: v.pipe(requiredNumber, v.integer(), v.minValue(0)), type: v.pipe(requiredNumber, v.integer()) })),
 })
 export type ImportLayout = v.InferOutput<typeof importLayout>
 
@@ -35,9 +36,17 @@ export interface ImportPreview {
 export interface ImportList { id: number, name: string, createdOn: string }
 
 export interface ColumnChoice {
-  id: ImportColumn
+  /** Layouts store it, so each keeps its own for ever. A new one takes the next number; `ImportColumn` names those that code asks for. */
+  id: number
   /** The key of its name, or the name itself. */
   name: { key: string } | { text: string }
+  /** What it fills, in the record that a line becomes or in the contact of a client. */
+  field?: string
+  contact?: keyof Client
+  /** Text unless it says so. */
+  as?: 'amount' | 'date' | 'json'
+  /** How long its text or how large its amount may be, where its field doesn't say. */
+  most?: number
   required?: true
 }
 
@@ -45,32 +54,46 @@ const { Name, ElementName, Quantity, Price, UniqueId } = ImportColumn
 const key = (key: string) => ({ key })
 const name = (text: string) => ({ text })
 const uniqueId: ColumnChoice = { id: UniqueId, name: name('UniqueId') }
-const itsName: ColumnChoice = { id: Name, name: key('QV.NAME'), required: true }
-const price: ColumnChoice = { id: Price, name: key('ITEMS.PRICE') }
-const lines = [itsName, { id: ElementName, name: key('FORM.SECTION') }, { id: Quantity, name: key('ITEMS.QUANTITY') }, price]
+const its = (field: string): ColumnChoice => ({ id: Name, name: key('QV.NAME'), field, required: true })
+const price = (field: string): ColumnChoice => ({ id: Price, name: key('ITEMS.PRICE'), field, as: 'amount' })
+const lines: ColumnChoice[] = [
+  its('customName'), { id: ElementName, name: key('FORM.SECTION'), most: 512 },
+  { id: Quantity, name: key('ITEMS.QUANTITY'), as: 'amount' }, price('customPrice'),
+]
 
-/** What the columns of each kind of file can be, in the order in which they are offered. */
+/** What the columns of each kind of file can be, in the order in which they are offered. The list of clients as a file has the same. */
 export const importColumns: Record<ImportKind, ColumnChoice[]> = {
   productlist: [
-    uniqueId, itsName, price, { id: ImportColumn.Desc, name: key('ITEM.DESCS') }, { id: ImportColumn.Shelfcode, name: name('Shelfcode') },
-    { id: ImportColumn.Url, name: name('Url') }, { id: ImportColumn.StoreName, name: name('Store\'s Name') },
-    { id: ImportColumn.ImageFileName, name: name('Image\'s File Name') }, { id: ImportColumn.SpecData, name: name('Spec Data (JSON only)') },
-    { id: ImportColumn.Hierarchy, name: name('Hierarchy') }, { id: ImportColumn.CreatedOn, name: name('Created On') },
+    uniqueId, its('label'), price('customItemPrice'), { id: ImportColumn.Desc, name: key('ITEM.DESCS'), field: 'description' },
+    { id: ImportColumn.Shelfcode, name: name('Shelfcode'), field: 'shelfcode' }, { id: ImportColumn.Url, name: name('Url'), field: 'url' },
+    { id: ImportColumn.StoreName, name: name('Store\'s Name'), field: 'storeName' },
+    { id: ImportColumn.ImageFileName, name: name('Image\'s File Name'), field: 'imageFileName' },
+    { id: ImportColumn.SpecData, name: name('Spec Data (JSON only)'), field: 'specData', as: 'json' },
+    { id: ImportColumn.Hierarchy, name: name('Hierarchy'), field: 'hierarchy' },
+    { id: ImportColumn.CreatedOn, name: name('Created On'), field: 'createdOn', as: 'date' },
   ],
   clientlist: [
-    uniqueId, itsName, { id: ImportColumn.AddressLine1, name: key('CLIENT.ADDRESSLINE1') },
-    { id: ImportColumn.AddressLine2, name: key('CLIENT.ADDRESSLINE2') }, { id: ImportColumn.City, name: key('CLIENT.CITY') },
-    { id: ImportColumn.State, name: key('CLIENT.STATE') }, { id: ImportColumn.Country, name: name('Country') },
-    { id: ImportColumn.ZipCode, name: key('CLIENT.ZIPCODE') }, { id: ImportColumn.Tel1, name: key('CLIENT.TEL1') },
-    { id: ImportColumn.Tel2, name: key('CLIENT.TEL2') }, { id: ImportColumn.Tel3, name: key('CLIENT.TEL3') },
-    { id: ImportColumn.Email, name: key('CLIENT.EMAIL') }, { id: ImportColumn.Comment, name: key('TS.COMMENT') },
-    { id: ImportColumn.ContactName, name: name('ContactName') }, { id: ImportColumn.ContactPhone, name: name('ContactPhone') },
-    { id: ImportColumn.ContactEmail, name: name('ContactEmail') },
+    uniqueId, its('name'),
+    { id: ImportColumn.AddressLine1, name: key('CLIENT.ADDRESSLINE1'), field: 'addressLine1' },
+    { id: ImportColumn.AddressLine2, name: key('CLIENT.ADDRESSLINE2'), field: 'addressLine2' },
+    { id: ImportColumn.City, name: key('CLIENT.CITY'), field: 'city' },
+    { id: ImportColumn.State, name: key('CLIENT.STATE'), field: 'state' },
+    { id: ImportColumn.Country, name: name('Country'), field: 'country' },
+    { id: ImportColumn.ZipCode, name: key('CLIENT.ZIPCODE'), field: 'zipCode' },
+    { id: ImportColumn.Tel1, name: key('CLIENT.TEL1'), field: 'tel1' },
+    { id: ImportColumn.Tel2, name: key('CLIENT.TEL2'), field: 'tel2' },
+    { id: ImportColumn.Tel3, name: key('CLIENT.TEL3'), field: 'tel3' },
+    { id: ImportColumn.Email, name: key('CLIENT.EMAIL'), field: 'email' },
+    { id: ImportColumn.Comment, name: key('TS.COMMENT') },
+    { id: ImportColumn.ContactName, name: name('ContactName'), contact: 'name' },
+    { id: ImportColumn.ContactPhone, name: name('ContactPhone'), contact: 'tel1' },
+    { id: ImportColumn.ContactEmail, name: name('ContactEmail'), contact: 'email' },
   ],
   importinvoice: lines,
   importestimate: lines,
   importtransactions: [
-    { id: ImportColumn.Date, name: key('QV.DATE'), required: true }, itsName, { id: ImportColumn.Amount, name: key('QV.AMOUNT'), required: true },
+    { id: ImportColumn.Date, name: key('QV.DATE'), as: 'date', required: true }, its('name'),
+    { id: ImportColumn.Amount, name: key('QV.AMOUNT'), as: 'amount', most: 9_999_999.99, required: true },
   ],
 }
 

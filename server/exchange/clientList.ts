@@ -4,7 +4,7 @@ import { sql, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
 import { harmless, writeRows } from '../reports/fileOf'
-import { clientFields, contactFields, ownId } from './lists'
+import { ownId } from './lists'
 import { columnName } from './listFile'
 
 const portion = 500
@@ -12,10 +12,10 @@ const { UniqueId, Comment } = ImportColumn
 
 /** All clients in the columns of the import. By their ids a list that was edited elsewhere changes them, and doubles none. */
 export async function clientList({ db, clients, notes }: House, ask: MemberAsk) {
-  const columns = importColumns.clientlist.map(({ id }) => id)
+  const columns = importColumns.clientlist
   const isPresent = sql`status is not ${ClientStatus.Deleted}`
 
-  let file = `\uFEFF${writeRows([columns.map((type) => columnName(type, ask.language))], ask.language)}`
+  let file = `\uFEFF${writeRows([columns.map(({ id }) => columnName(id, ask.language))], ask.language)}`
   for (let last = { found: '', id: 0 }; ;) {
     const rows = db.all<typeof last>(sql`select id, found from client where ${clients.visible(ask)}
       and parentClientId is null and isFrozen is not 1 and draftOn is null and ${isPresent}
@@ -32,12 +32,11 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
     const contacts = new Map(clients.find(sql`${among(sql`parentClientId`)} and typeId = ${ClientType.Contact} and ${isPresent} order by id desc`)
       .map((contact) => [contact.parentClientId, contact]))
     const comments = new Map(notes.find(sql`${among(sql`clientId`)} order by id desc`).map(({ clientId, msg }) => [clientId, msg]))
-    file += writeRows(some.map((id) => columns.map((type) => {
+    file += writeRows(some.map((id) => columns.map(({ id: type, field, contact }) => {
       if (type === UniqueId) return harmless(uniqueIds.get(id)) ?? ownId(id)
       if (type === Comment) return harmless(comments.get(id))
-      const [record, fields]: [Client | undefined, Partial<Record<ImportColumn, keyof Client>>] =
-        type in contactFields ? [contacts.get(id), contactFields] : [known.get(id), clientFields]
-      return harmless(record?.[fields[type]!])
+      const record: Client | undefined = contact ? contacts.get(id) : known.get(id)
+      return harmless(record?.[contact ?? field as keyof Client])
     })), ask.language)
     // Others are answered in between.
     await new Promise(setImmediate)

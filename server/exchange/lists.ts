@@ -16,24 +16,7 @@ import type { MemberAsk } from '../core/route'
 import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
 
-const { Name, Price, Quantity, Date: Day, Amount, CreatedOn, SpecData, ElementName } = ImportColumn
-
-/** The fields that columns fill. What an item has besides its own fields is kept with it. */
-export const clientFields = {
-  [Name]: 'name', [ImportColumn.AddressLine1]: 'addressLine1', [ImportColumn.AddressLine2]: 'addressLine2', [ImportColumn.City]: 'city',
-  [ImportColumn.State]: 'state', [ImportColumn.Country]: 'country', [ImportColumn.ZipCode]: 'zipCode', [ImportColumn.Tel1]: 'tel1',
-  [ImportColumn.Tel2]: 'tel2', [ImportColumn.Tel3]: 'tel3', [ImportColumn.Email]: 'email',
-} as const
-export const contactFields = { [ImportColumn.ContactName]: 'name', [ImportColumn.ContactPhone]: 'tel1', [ImportColumn.ContactEmail]: 'email' } as const
-const itemFields = {
-  [Name]: 'label', [Price]: 'customItemPrice', [ImportColumn.Desc]: 'description', [ImportColumn.Shelfcode]: 'shelfcode',
-  [ImportColumn.Url]: 'url', [ImportColumn.StoreName]: 'storeName', [ImportColumn.ImageFileName]: 'imageFileName', [SpecData]: 'specData',
-  [ImportColumn.Hierarchy]: 'hierarchy', [CreatedOn]: 'createdOn',
-} as const
-
-const amounts = [Price, Quantity, Amount]
-const as = (type: ImportColumn) =>
-  (amounts.includes(type) ? 'amount' : type === Day || type === CreatedOn ? 'date' : type === SpecData ? 'json' : 'text')
+const { Name, Date: Day, Amount } = ImportColumn
 
 /** So many signs a field takes. */
 function longest(field: v.GenericSchema) {
@@ -41,23 +24,20 @@ function longest(field: v.GenericSchema) {
   for (let step = 8192; step >= 1; step /= 2) if (v.is(field, 'x'.repeat(length + step))) length += step
   return length
 }
-const { entries: client } = clientRecord
-const { customName } = shoppingItemRecord.entries
-/** The fields whose checks count. Each other text may have as many signs as a description. */
-const checks: Record<ImportKind, Partial<Record<ImportColumn, v.GenericSchema>>> = {
-  clientlist: Object.fromEntries(Object.entries({ ...clientFields, ...contactFields }).map(([type, field]) => [type, client[field]])),
-  productlist: { [Name]: customItemRecord.entries.label, [ImportColumn.Desc]: customItemRecord.entries.description },
-  importtransactions: { [Name]: expenseRecord.entries.name },
-  importinvoice: { [Name]: customName, [ElementName]: customName },
-  importestimate: { [Name]: customName, [ElementName]: customName },
+/** Whose checks count for the fields that columns fill. Each other text may have as many signs as a description. */
+const records: Record<ImportKind, v.ObjectEntries> = {
+  clientlist: clientRecord.entries, productlist: customItemRecord.entries, importtransactions: expenseRecord.entries,
+  importinvoice: shoppingItemRecord.entries, importestimate: shoppingItemRecord.entries,
 }
 const anyText = text(8192)
 
 /** The columns of a file that a layout names, as its reader needs them. */
-export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap(({ id: type, required }): Column[] => {
-  const places = cols.filter((column) => column.type === type).map(({ pos }) => pos)
-  const most = type === Amount ? 9_999_999.99 : amounts.includes(type) ? 99_999_999.99 : longest(checks[importType][type] ?? anyText)
-  return places.length ? [{ type, places, as: as(type), most, required }] : []
+export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap((column): Column[] => {
+  const { id: type, field, contact, as = 'text', required } = column
+  const places = cols.filter((one) => one.type === type).map(({ pos }) => pos)
+  const check = records[importType][field ?? contact ?? ''] as v.GenericSchema | undefined
+  const { most = as === 'amount' ? 99_999_999.99 : longest(check ?? anyText) } = column
+  return places.length ? [{ type, places, as, most, required }] : []
 })
 
 /** What each kind of file changes, so that members need the right to it. */
@@ -67,10 +47,7 @@ export const rightsOf: Record<ImportKind, Section[]> = {
 }
 
 /** The cells of a line by what their columns are. One without a column is missing. */
-export type Cells = Partial<Record<ImportColumn, string | number | null>>
-const pick = (cells: Cells, fields: Partial<Record<ImportColumn, string>>): Fields =>
-  Object.fromEntries(Object.entries(fields).filter(([type]) => type in cells).map(([type, field]) => [field, cells[type as never]]))
-
+export type Cells = Partial<Record<number, string | number | null>>
 /** By which a file that went out names a client who came by no import. */
 export const ownId = (client: number) => `bildora-${client}`
 const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?? '')?.[1]
@@ -80,6 +57,10 @@ interface Wish { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
 /** Writes a line of a list: keepers(house, ask, wish).clientlist(cells, place) */
 export function keepers({ db, clients, notes }: House, { caller: { workspace, user } }: MemberAsk, { run, accessRight, timeZone }: Wish) {
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
+  /** What a line says about its record, or about the contact of a client. */
+  const pick = (cells: Cells, kind: ImportKind, of: 'field' | 'contact' = 'field'): Fields => Object.fromEntries(
+    importColumns[kind].filter(({ id, [of]: field }) => field && id in cells)
+      .map(({ id, [of]: field, as }) => [field, as === 'date' ? dateOf(cells[id]) : cells[id]]))
 
   function exported(uniqueId?: string | null): Known | undefined {
     const id = clientOf(uniqueId)
@@ -110,8 +91,8 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
 
   return {
     clientlist(cells: Cells, place: Place) {
-      const id = run.keep('client', place, pick(cells, clientFields), { fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) })
-      const contact = pick(cells, contactFields)
+      const id = run.keep('client', place, pick(cells, 'clientlist'), { fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) })
+      const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
         run.keep('client', { line: `contact of ${id}` }, contact, {
           fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => among(contactOf(id, contact.name)),
@@ -127,7 +108,7 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
     },
 
     productlist(cells: Cells, place: Place) {
-      const fields = { ...pick(cells, itemFields), accessRight, ...CreatedOn in cells && { createdOn: dateOf(cells[CreatedOn]) } }
+      const fields = { ...pick(cells, 'productlist'), accessRight }
       taken.add(run.keep('item', place, fields, {
         fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => itemNamed(String(cells[Name]), place),
       }))
