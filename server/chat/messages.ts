@@ -68,7 +68,7 @@ export const latestOf = ({ query }: Ask) => check(wish, query).take
 const content = v.object({ msg: text(8192), uploadGroupId: optionalNumber })
 
 /** What somebody writes: text, pictures or both. */
-export function contentOf({ uploads }: House, ask: MemberAsk) {
+export function sentMessage({ uploads }: House, ask: MemberAsk) {
   const { msg, uploadGroupId } = check(content, ask.body)
   // Whoever reads a message knows its group, too, and would take the pictures along into another feed.
   if (uploadGroupId) uploads.holderOf('chat').find(ask, String(uploadGroupId))

@@ -25,7 +25,8 @@ export const withoutMargin = (tax: MaybeTax): Tax => ({ ...tax, markup: null, di
 
 /**
  * The record of a new document over the lines of others: theirs, where there is one alone or all have the same in percent. Else each line
- * brings along what was agreed, and nothing comes on top.
+ * brings along what was agreed, and nothing comes on top. A deck of 1,000.00 with 10 percent off and stairs of 500.00 with a markup of 20
+ * percent are one invoice of 1,500.00: in it, the deck's line has a discount of 100.00 of its own, that of the stairs a markup of 100.00.
  */
 export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): MaybeTax {
   const [first, ...others] = sources

@@ -21,7 +21,7 @@ import { issuedIn, within, type Period } from './period'
 
 const { Canceled, Deleted, Draft, Pending, Refunded } = ProjectStatus
 /** Invoices count once they have left Draft; never those that are canceled, refunded, deleted or replaced. */
-export const isBilled = sql`replacedBy is null and status not in (${Canceled}, ${Deleted}, ${Draft}, ${Refunded})`
+export const isIssued = sql`replacedBy is null and status not in (${Canceled}, ${Deleted}, ${Draft}, ${Refunded})`
 
 interface Named { user: number, projectId?: number | null, clientId?: number | null, accountId?: number | null, categoryId?: number | null }
 
@@ -113,7 +113,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
           (select sum(fee) from payment where payment.project = project.id and approved) as fee
         from project left join total on total.project = project.id
         where ${seen(typeId === ProjectType.Invoice ? 'invoices' : 'estimates')} and typeId = ${typeId} and isTemplate is not 1
-        and ${typeId === ProjectType.Invoice && !isWhole ? isBilled : sql`replacedBy is null and status <> ${Deleted}`}
+        and ${typeId === ProjectType.Invoice && !isWhole ? isIssued : sql`replacedBy is null and status <> ${Deleted}`}
         and ${issuedIn(period)} order by data ->> 'issueDate', id`),
       (some) => some.map(({ total, details, tip, fee, status, ...paper }) => {
         // Documents of earlier versions have only their sums written down.

@@ -10,7 +10,7 @@ import { portfolios } from './portfolios'
 /** The page of a business, which is also what clients see of whoever sent them a document. */
 export function showroom(house: House) {
   const { route, db, links } = house
-  const entriesOf = portfolios(house)
+  const portfoliosOf = portfolios(house)
 
   function read({ caller, language, query: { shareId } }: Ask, id?: string): Showroom {
     const senders = shareId ? links.flatMap((link) => link(shareId)?.showroom ?? []).map(Number) : []
@@ -26,7 +26,7 @@ export function showroom(house: House) {
       ...Object.fromEntries([...publicFields, ...isKnown ? streetFields : []].map((field) => [field, settings[field]])),
       id: workspace, bannerId: bannerIdOf(db, workspace), canEdit: caller?.workspace === workspace && caller.isOwner,
       services: servicesOf(db, workspace, language),
-      ...entriesOf(workspace, !!id && !shareId),
+      ...portfoliosOf(workspace, !!id && !shareId),
     }
   }
   route('GET showroom', 'anyone', (ask) => read(ask))
