@@ -27,6 +27,7 @@ test('ten thousand clients come from a French spreadsheet, go out again and come
   const importAll = async () => {
     await button('Importer').click()
     await dialog.waitFor({ state: 'detached', timeout: 60_000 })
+    await page.getByText(/^Lignes importées : 10\s000$/).waitFor()
   }
   const found = async (filter: string) => (await ask('GET', `clients?filter=${encodeURIComponent(filter)}`)).found
 

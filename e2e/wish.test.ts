@@ -18,5 +18,6 @@ test('a wish that can\'t be sent stays on the page, and leads back once it is se
   expect(await text.inputValue()).toBe('a map')
   await page.getByRole('button', { name: 'Send' }).tap()
   await page.getByRole('heading', { name: 'Policy', exact: true }).waitFor()
+  await page.getByText('Thank you!').waitFor()
   expect(sent).toEqual([{ body: 'Clients: a map' }, { body: 'Clients: a map' }])
 })

@@ -95,7 +95,19 @@ export function customItemController() {
     }
   }
   load()
+
+  /** What a colleague has changed of it. Without a connection it stays as it was. */
+  async function renew() {
+    let isEdited = true
+    await saved.renew(async () => {
+      const found = await productService.getCustomItem(id!, group)
+      isEdited = isChanged()
+      return found
+    }).catch(() => {})
+    if (!isEdited) forgetChanges()
+  }
   if (id) {
+    on('seen-again', () => { if (view.isLoaded) renew() })
     loadProduct()
     on('preferred-store-changed', loadProduct)
   }

@@ -40,6 +40,8 @@ export function savedPage<T extends object>({ load, store, canSave = () => true,
     update: (record, modified) => store(pick(record, modified) as Partial<T>) as Promise<Partial<T & { id?: unknown }> | undefined>,
   })
   const page = pageLoad(async () => saved.take(await load()))
+  // Without a connection it stays as it was.
+  on('seen-again', () => { if (page.isLoaded) saved.renew(load).catch(() => {}) })
   askBeforeLeaving(saved.isChanged)
   const isSaving = ref(false)
   async function save() {
