@@ -43,4 +43,9 @@ export interface UserGroupLink extends v.InferOutput<typeof userGroupLink> {
 export interface QBEmployee { id: number, displayName: string }
 
 /** The invitation that a link of a mail opens. */
-export interface TeamInvitation { businessName: string, userName: string }
+export interface TeamInvitation {
+  businessName: string
+  userName: string
+  /** Of a business to which whoever asks belongs already. */
+  businessId?: number
+}

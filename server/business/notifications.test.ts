@@ -120,7 +120,7 @@ test('phones tell of messages, of what clients post and of requests, and open th
   const { data: request } = await visitor.ask('POST project', { typeId: ProjectType.BidRequest, name: 'Roof' })
   await visitor.ask('POST request', { projectId: request.id, requests: [{ businessId: 1 }] })
   expect(news()).toEqual(['office mail Roof', 'roy push Guest is asking you for a bid: Roof'])
-  expect(mails().join()).toMatch(/Open: \/\?openEventType=30&openProjectId=\w+/)
+  expect(mails().join()).toMatch(/Open: \/\?openEventType=30&openProjectId=[\w-]+/)
 })
 
 test('members read and change their own wishes, owners those of everybody', async () => {

@@ -32,6 +32,8 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(200)
   expect((await kim.ask('GET Account/UserInfo')).data).toMatchObject({ locationName: 'Québec, QC', country: 'canada' })
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(400)
+  // Their mail leads there from now on, and nobody else.
+  expect([(await kim.ask(`GET team/${key}`)).data.businessId, (await ask(`GET team/${key}`)).status]).toEqual([businessId, 400])
   expect((await kim.ask('GET profile')).data).toMatchObject({ businessId, jobs: UserOnly, invoices: Hidden, jobsPrices: Hidden, canInvite: false })
   expect((await owner.ask('GET profile')).data).toMatchObject({ businessId, jobs: MyTeam, invoices: MyTeam, jobsPrices: UserOnly, canInvite: true })
   expect((await kim.ask(`POST team/${businessId}`, fresh)).status).toBe(403)

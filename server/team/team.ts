@@ -51,10 +51,11 @@ export function team(house: House) {
     return listed(workspace, false).filter(({ userId }) => !isAlone || userId === String(caller.user))
   })
 
-  /** The entry that an invitation's key opens; who has left must be invited anew. */
-  function invitationOf(key: string) {
+  /** The entry that an invitation's key opens; who has left must be invited anew. For a `member` its mail still shows the way. */
+  function invitationOf(key: string, member?: number) {
     const found = db.get<Colleague & { invitedBy: number }>(sql`select * from colleague where invitation = ${hashOf(key)}
-      and invitedUntil > ${Date.now()} and not suspended and not deleted`)
+      and not suspended and not deleted and (
+        (user is null and invitedUntil > ${Date.now()}) or workspace in (select workspace from member where user = ${member}))`)
     if (!found) throw new Refusal(400, 'invitationSpent')
     return found
   }
@@ -62,8 +63,11 @@ export function team(house: House) {
   route('GET team/:key', 'anyone', ({ caller, params, query }): TeamMember | TeamInvitation => {
     const { key } = params
     if (isInvitation(key)) {
-      const { workspace, invitedBy } = invitationOf(key)
-      return { businessName: businessIn(db, workspace)?.name ?? '', userName: userName(db, invitedBy) ?? '' }
+      const { workspace, invitedBy } = invitationOf(key, caller?.user)
+      return {
+        businessName: businessIn(db, workspace)?.name ?? '', userName: userName(db, invitedBy) ?? '',
+        ...caller && isMember(db, workspace, caller.user) && { businessId: workspace },
+      }
     }
     if (!caller) throw new Refusal(401, 'signInAgain')
     const seesRates = ({ user }: Colleague) => caller.isOwner || user === caller.user
@@ -92,7 +96,7 @@ export function team(house: House) {
     const former = colleaguesIn(db, workspace, sql`user = ${user}`).at(0)
     if (former && !former.deleted) throw new Refusal(400, former.suspended ? 'invitationSpent' : 'memberAlready')
     if (former) db.run(sql`delete from colleague where id = ${former.id}`)
-    db.run(sql`update colleague set user = ${user}, invitation = null where id = ${id}`)
+    db.run(sql`update colleague set user = ${user} where id = ${id}`)
     workIn(db, user, workspace)
     settleWith(house, user, ownersOf(db, workspace)[0])
     return { businessId: workspace }
@@ -176,8 +180,8 @@ export function team(house: House) {
     const { language, request, caller } = ask
     const to = (email ?? phone)!
     countMail(house, ask, to)
-    const query = new URLSearchParams({ ...joinTeam && email && { createAccount: email }, ...joinTeam && { joinTeam } })
-    const link = siteOf(request, settings.address) + inLanguage(language, joinTeam ? `/?${query}` : '/')
+    const query = new URLSearchParams(joinTeam ? { ...email && { createAccount: email }, joinTeam } : { business: String(workspace) })
+    const link = siteOf(request, settings.address) + inLanguage(language, `/?${query}`)
     const subject = say(language, 'invitation', businessIn(db, workspace)?.name ?? '')
     const body = say(language, 'invitedBy', userName(db, caller.user) ?? '')
     const lines = [subject, body, link]

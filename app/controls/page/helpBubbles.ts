@@ -5,12 +5,14 @@ interface Bubble {
   text: TextKey
   /** Its button: to the team, or to what a business needs to take cards. */
   offers?: 'team' | 'cards'
+  /** It is about inviting others. */
+  invites?: true
 }
 
 /** What introduces a screen, by its name. */
 export const helpBubbles = {
   jobs: { text: 'HB.JOBS' },
-  conversations: { text: 'HB.CONVERSATIONS', offers: 'team' },
+  conversations: { text: 'HB.CONVERSATIONS', offers: 'team', invites: true },
   projects: { text: 'HB.PROJECTS' },
   focus: { text: 'HB.FOCUS' },
   clients: { text: 'HB.CLIENTS' },
@@ -24,7 +26,7 @@ export const helpBubbles = {
   payments: { text: 'HB.PAYMENTS', offers: 'cards' },
   permalink: { text: 'HB.PERMALINK' },
   businessinfo: { text: 'HB.BUSINESSINFO' },
-  usersteams: { text: 'HB.USERSANDTEAMS' },
+  usersteams: { text: 'HB.USERSANDTEAMS', invites: true },
   contacts: { text: 'HB.CONTACTS' },
   qbemployees: { text: 'HB.QBEMPLOYEES', offers: 'team' },
   banking: { text: 'HB.BANKING' },
