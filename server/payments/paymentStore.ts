@@ -60,8 +60,10 @@ export function paymentDate(date: string) {
   return time.toISOString()
 }
 
+const day = 24 * 3600_000
+
 /** What is paid on estimates and invoices, and what follows from it. */
-export function paymentStore({ db, tables }: Frame, documents: Documents) {
+export function paymentStore({ db, tables, closing }: Frame, documents: Documents) {
   db.run(sql`create table if not exists payment (
     id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
     project integer references project, type text not null, charged integer not null, fee integer not null, tip integer not null,
@@ -73,6 +75,12 @@ export function paymentStore({ db, tables }: Frame, documents: Documents) {
   db.run(sql`create index if not exists payment_workspace on payment (workspace)`)
   db.run(sql`create index if not exists payment_open on payment (paidOn) where not approved`)
   tables.push(sql`payment`)
+
+  /** A payment that wasn't approved within a day was given up, and an income that is still empty was begun by mistake. */
+  const dropForgotten = () => db.run(sql`delete from payment where not approved and paidOn < ${new Date(Date.now() - day)}`)
+  dropForgotten()
+  const timer = setInterval(dropForgotten, day)
+  closing.push(() => clearInterval(timer))
 
   const of = (project: number) => db.all<DocumentPayment>(sql`select * from payment where project = ${project} order by paidOn, id`)
 

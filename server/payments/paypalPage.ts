@@ -12,17 +12,9 @@ import { say } from '../core/texts'
 import { newCode } from './cardProvider'
 import { received } from './received'
 
-const day = 24 * 3600_000
-
 /** PayPal needs a contract, so a page of this server stands in for it. */
 export function paypalPage(house: House) {
-  const { route, db, documents, payments: store, closing } = house
-  /** What isn't approved within a day was given up. */
-  const dropForgotten = () => db.run(sql`delete from payment where not approved and paidOn < ${new Date(Date.now() - day)}`)
-  dropForgotten()
-  const timer = setInterval(dropForgotten, day)
-  closing.push(() => clearInterval(timer))
-
+  const { route, db, documents, payments: store } = house
   route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
     const payment = store.bySecret(params.secret)
     if (!payment) throw notFound()

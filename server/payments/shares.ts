@@ -21,11 +21,8 @@ const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
 /** Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices. */
 const takesShare = ({ status, paid }: Own) => status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
 
-/**
- * What invoices take of the payments on estimates: the oldest one of each estimate what it asks for, then the next, and the last one the
- * rest. An invoice may bill several estimates, so all that hang together are shared out at once.
- */
-export function shareOut(db: Database, estimates: number[], others: number[] = []) {
+/** Estimates with their invoices. One may bill several estimates, and so bring along others: all that hang together are found. */
+function billsAround(db: Database, estimates: number[]) {
   const bills = new Map<number, number[]>()
   const found = new Set(estimates)
   for (const estimate of found) {
@@ -33,11 +30,19 @@ export function shareOut(db: Database, estimates: number[], others: number[] = [
     bills.set(estimate, invoices)
     for (const invoice of invoices) for (const other of estimatesOf(db, invoice)) found.add(other)
   }
-  const accounts = accountsOf(db, [...found, ...[...bills.values()].flat(), ...others])
+  return bills
+}
+
+/**
+ * What invoices take of the payments on estimates: the oldest one of each estimate what it asks for, then the next, and the last one the
+ * rest. Of a deposit of 500, an invoice of 300 takes 300 and the next one 200.
+ */
+function sharesOf(bills: Map<number, number[]>, accounts: Map<number, Own>) {
   const open = new Map([...accounts.values()].map(({ id, total, paid }) => [id, total - paid]))
-  const shares = [...bills].sort(([a], [b]) => a - b).flatMap(([estimate, invoices]) => {
+  return [...bills].sort(([a], [b]) => a - b).flatMap(([estimate, invoices]) => {
+    const takers = invoices.filter((invoice) => takesShare(accounts.get(invoice)!))
     let left = accounts.get(estimate)!.paid
-    return invoices.filter((invoice) => takesShare(accounts.get(invoice)!)).map((invoice, _i, takers) => {
+    return takers.map((invoice) => {
       const asked = open.get(invoice)!
       const taken = invoice === takers.at(-1) ? left : Math.min(left, Math.max(asked, 0))
       open.set(invoice, asked - taken)
@@ -45,7 +50,13 @@ export function shareOut(db: Database, estimates: number[], others: number[] = [
       return { estimate, invoice, taken }
     })
   })
-  return { accounts, bills, shares }
+}
+
+/** All estimates and invoices that hang together with some estimates, and what each invoice takes of each estimate. */
+export function shareOut(db: Database, estimates: number[], others: number[] = []) {
+  const bills = billsAround(db, estimates)
+  const accounts = accountsOf(db, [...bills.keys(), ...[...bills.values()].flat(), ...others])
+  return { accounts, bills, shares: sharesOf(bills, accounts) }
 }
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0)
