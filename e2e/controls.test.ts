@@ -176,6 +176,10 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   expect(await after('1 250')).toEqual(['1 250', null, 0])
   expect(await price.inputValue()).toBe('1250.00')
   await page.getByText('"price": 1250,').waitFor()
+  // The point that stands for a comma is undone with what was typed.
+  await price.fill('3')
+  await price.pressSequentially('4,5')
+  while (await price.inputValue() !== '3') await page.keyboard.press('ControlOrMeta+z')
 })
 
 test('a date can be typed and is saved whole', async () => {
