@@ -27,9 +27,11 @@ test('a visitor asks the support, with a picture, and is answered in the same ch
   await helper.getByRole('dialog').getByText(asked).click()
   const answer = helper.getByRole('dialog', { name: 'Guest' })
   await answer.getByRole('button', { name: 'wall.png Image 1' }).waitFor()
-  await answer.locator('#chatMsgInput').fill('A wall, I think.')
+  await answer.locator('#chatMsgInput').fill('A wall,')
+  await helper.keyboard.press('Shift+Enter')
+  await helper.keyboard.type('I think.')
   await helper.keyboard.press('Enter')
 
-  await question.getByText('A wall, I think.').waitFor()
+  await question.getByText(/A wall,\s+I think\./).waitFor()
   await question.getByRole('listitem').filter({ hasText: asked }).getByRole('img', { name: 'Read' }).waitFor()
 })

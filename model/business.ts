@@ -42,6 +42,8 @@ export interface Showroom extends Pick<BusinessSettings, typeof publicFields[num
   /** Its number in the public directory, by which it becomes a favourite. */
   bannerId?: number | null
   canEdit?: boolean | null
+  /** By whose clock clients read dates and times. */
+  timeZone?: string
   /** Its trades. */
   services?: { id: number, name: string }[]
   licenses?: PortfolioItem[]

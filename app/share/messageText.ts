@@ -1,5 +1,5 @@
 import { ProjectType } from '../../model/documents/projectType'
-import { smartDate } from '../controls/display/dateText'
+import { dateText } from '../controls/display/dateText'
 import { money } from '../controls/display/money'
 import { findText, res } from '../core/texts/texts'
 import type { MessageKind } from './emailTemplate'
@@ -26,7 +26,7 @@ export function fillText(text: string, { client, project, business, payment, app
   const values: [place: string, value: string | null | undefined][] = [
     ['[CLIENT_NAME]', clientName], ['[PROJECT_NAME]', project?.name], ['[BUSINESS_NAME]', business?.name],
     ['[PAYMENT]', money(payment && payment.amount < 0 ? -payment.amount : payment?.amount)], ['[PAYMENT_TYPE]', type || res('BD.UNKNOWN')],
-    ['[DATE]', date ? smartDate(date, 'fulldatetime') : ''],
+    ['[DATE]', date ? dateText(date, 'fulldatetime', business?.timeZone) : ''],
   ]
   return values.reduce((before, [place, value]) => (value ? before : withoutPlace(before, place)).replaceAll(place, () => value ?? ''), text)
 }

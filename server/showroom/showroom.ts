@@ -1,5 +1,6 @@
 import { publicFields, streetFields, type Showroom } from '../../model/business'
 import { businessIn, isPublic } from '../business/businessOf'
+import { businessZone } from '../business/businessZone'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
 import type { House } from '../core/house'
@@ -21,11 +22,12 @@ export function showroom(house: House) {
     if (!isKnown && !isPublic(db, workspace)) return {}
     // Whoever has not described a business yet signs with their own name.
     if (!settings && !senders.length && !id) return {}
-    if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]) }
+    const zone = isKnown && { timeZone: businessZone(db, workspace) }
+    if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]), ...zone }
     return {
       ...Object.fromEntries([...publicFields, ...isKnown ? streetFields : []].map((field) => [field, settings[field]])),
       id: workspace, bannerId: bannerIdOf(db, workspace), canEdit: caller?.workspace === workspace && caller.isOwner,
-      services: servicesOf(db, workspace, language),
+      services: servicesOf(db, workspace, language), ...zone,
       ...portfoliosOf(workspace, !!id && !shareId),
     }
   }
