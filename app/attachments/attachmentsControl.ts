@@ -1,6 +1,7 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { showError } from '../core/dialogs/errors'
+import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { randomKey } from '../core/records/createOnce'
@@ -126,6 +127,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
         added?.(drawing.id)
         control.view(images.at(-1)!)
       })
+    },
+
+    /** Asks first: what was drawn on it is lost, and often it is the only picture of what lies behind a wall by now. */
+    async remove(attachment: Attachment, name: string) {
+      if (await confirmDelete({ confirmMsg: deleteQuestion(attachment.fileName || name) })) await control.delete(attachment)
     },
 
     delete: (attachment: Attachment) => changeOne(attachment, async (image, owner) => {
