@@ -14,10 +14,13 @@ export const showToast = (view: Component) =>
 export const showLostConnection = () =>
   Object.assign(toast, nothing, { lostConnection: true, layer: nextLayer() })
 
+let leaving: ReturnType<typeof setTimeout> | undefined
 /** Tells what was done, for as long as it takes to read. */
 export function showNotice(notice: string) {
   Object.assign(toast, nothing, { notice, layer: nextLayer() })
-  setTimeout(() => { if (toast.notice === notice) hideToast() }, 6000)
+  // The same words again have their own time.
+  clearTimeout(leaving)
+  leaving = setTimeout(() => { if (toast.notice === notice) hideToast() }, 6000)
 }
 
 export const hideToast = () => Object.assign(toast, nothing)
