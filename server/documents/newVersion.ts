@@ -7,6 +7,7 @@ import type { House } from '../core/house'
 import type { MemberAsk } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
+import { freeWithLines } from './billedEntries'
 import { refuseBilledAnew } from './billedWork'
 import type { StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
@@ -52,6 +53,8 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
     status: goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
   })
   documents.lines.count(old.id, changed)
+  // The page may have left some out.
+  freeWithLines(house, old.id, stored)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
   return old.id
 }

@@ -117,6 +117,12 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   }
   expect(left).toEqual([0, 0, 1])
   await ann.ask(`DELETE project/${shorter}`)
+  const { projectId: sent } = await post('invoicemaker', wish)
+  await post('share', { action: 1, id: sent })
+  const page = await get(`shoppingitem?projectId=${sent}`)
+  await post('project?overwrite=1', { ...page, items: page.items.filter(({ name }: { name?: string }) => name === 'Walls') })
+  expect(await done(), 'left out of the next version').toBe(1)
+  await ann.ask(`DELETE project/${sent}`)
 
   // A job whose estimate was billed by mistake, too, is free once both invoices are gone.
   const estimate = await post('project', { typeId: ProjectType.Estimate, items: lines })
