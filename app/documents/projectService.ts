@@ -88,5 +88,6 @@ export const projectService = {
   acceptBidRequest: (id: Id) => http.post<{ responseProjectId?: number }>(`bid/${id}`),
   declineBidRequest: (id: Id) => http.delete(`bid/${id}`),
   /** Whoever asked for a bid answers it: Accepted or Declined. */
-  answerBidResponse: (project: Project, status: ProjectStatus) => http.put('bidresponse', { projectId: keyOf(project), status }),
+  answerBidResponse: (project: Project, status: ProjectStatus) =>
+    http.put('bidresponse', { projectId: keyOf(project), status }, { seenStatus: project.status }),
 }

@@ -131,6 +131,13 @@ const pick = (entry: object, fields: string[], taken = true) =>
   Object.fromEntries(Object.entries(entry).filter(([field]) => fields.includes(field) === taken))
 const without = (entry: object, fields: string[]) => pick(entry, fields, false)
 
+/** Of two members who move a record on, the second may have read another status than it has by now: `seenStatus` names it. */
+export function refuseMoved({ query: { seenStatus } }: Ask, { status: next }: Moved, { status = 0 }: Moved) {
+  if (seenStatus === undefined || next === undefined) return
+  const isSame = [Number(seenStatus), next ?? 0].includes(status ?? 0)
+  if (!isSame) throw new Refusal(409, 'statusChanged', undefined, { code: 'status_changed', status })
+}
+
 /**
  * The records of one kind. Three doors lead to a record: its own workspace, by the rights of the member; its share link; and being
  * published. Every call brings along who asks, so no route can forget to look. A whole room, which createServer.ts then lists:
@@ -272,13 +279,6 @@ export function resource<Fields extends v.ObjectEntries>(frame: Frame, name: str
     const isGiven = next.assignee && String(next.assignee) !== String(old.assignee)
     const isShared = next.assigneeGroupId && next.assigneeGroupId !== old.assigneeGroupId
     if ((isGiven && !isMember(db, workspace, next.assignee)) || (isShared && !isTeam(db, workspace, next.assigneeGroupId))) throw notFound()
-  }
-
-  /** Of two members who move a record on, the second may have read another status than it has by now: `seenStatus` names it. */
-  function refuseMoved({ query: { seenStatus } }: Ask, { status: next }: Moved, { status = 0 }: Moved) {
-    if (seenStatus === undefined || next === undefined) return
-    const isSame = [Number(seenStatus), next ?? 0].includes(status ?? 0)
-    if (!isSame) throw new Refusal(409, 'statusChanged', undefined, { code: 'status_changed', status })
   }
 
   function draftOn({ ask, old }: Omit<Save<Fields>, 'next'>, next: Content) {
