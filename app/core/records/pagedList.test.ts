@@ -1,7 +1,7 @@
 import { effectScope, nextTick, ref } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { broadcast } from '../events'
-import { mayLeave, screen } from '../navigation/router'
+import { mayLeave, router, screen } from '../navigation/router'
 import { freshPage } from '../pageState'
 import { pagedList, type ListQuery, type ListTab, type Lists } from './pagedList'
 
@@ -99,4 +99,16 @@ test('a long list goes on without a gap for whoever comes back to it', async () 
   screen.cameBack = false
   await more(list)
   expect(list.items?.at(1100)).toEqual({ id: 1100 })
+})
+
+test('an address names the page with which a list begins until more of it is asked for', async () => {
+  router.addRoute({ path: '/questions', component: {} })
+  await router.push('/questions?skip=25&take=25&landing=roof')
+  const ask = vi.fn(async (query: ListQuery) => ({ all: page(query, 100) }))
+  const list = inScope(() => pagedList('questions', ask))
+  await settled()
+  list.more()
+  await settled()
+  expect(ask.mock.calls.map(([{ skip }]) => skip)).toEqual([25, 50])
+  expect(router.currentRoute.value.query).toEqual({ landing: 'roof' })
 })
