@@ -53,7 +53,9 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
 test('the way between two clients is added to what was typed, and the mileage keeps its own unit', async () => {
   const email = await newAccount()
   const ask = await asker(email)
-  for (const [name, latitude] of [['Luis Feld', 45], ['Ann Lindqvist', 45.1]]) await ask('POST', 'client', { name, latitude, longitude: -75 })
+  for (const [name, city, zipCode] of [['Luis Feld', 'Chicago', '60614'], ['Ann Lindqvist', 'Evanston', '60202']]) {
+    await ask('POST', 'client', { name, addressLine1: '12, Oak Street', city, state: 'IL', zipCode })
+  }
   await ask('POST', 'project', { typeId: 2, name: 'Gutters' })
   const { id } = await ask('POST', 'mileage', { distance: 5, distanceUnit: 'km' })
   const page = await openIn(await member(desk, { email }), `/mileage/${id}`)
@@ -66,10 +68,10 @@ test('the way between two clients is added to what was typed, and the mileage ke
     await page.getByRole('dialog').last().getByText(name).click()
   }
   await dialog.getByRole('button', { name: 'Calculate Distance' }).click()
-  await dialog.getByText('≈ 14.8 km').waitFor()
+  await dialog.getByText('≈ 16.5 km').waitFor()
   await dialog.getByRole('button', { name: 'Add' }).click()
   await page.getByRole('button', { name: 'Save' }).click()
-  await page.getByRole('link', { name: '19.8 km' }).waitFor()
+  await page.getByRole('link', { name: '21.5 km' }).waitFor()
 })
 
 test('a place that the server did not take is said to be lost, and can be noted again', async () => {
