@@ -11,6 +11,8 @@ export const userProfile = record({
   projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
   forms: right, accounts: right, jobsPrices: right,
   canInvite: flag, canEditTax: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
+  /** The server knows a service that tells what banks have booked. */
+  hasBanks: flag,
   backgroundGPSFreqSec: optionalNumber, backgroundGPSKeepOnHighFreq: flag,
   defaultAppointmentDurationSec: optionalNumber, defaultAppointmentInBetweenTimeSec: optionalNumber,
   defaultInvoiceDueTerm: optionalNumber,

@@ -36,9 +36,7 @@ export const settings = {
   /** Where a business sees what its card account has received. */
   cardDashboard: import.meta.env.VITE_CARD_DASHBOARD ?? '',
 
-  /** The one bank that the server knows, a stand-in to try it with. Without it nobody is offered to link theirs. */
-  demoBank: import.meta.env.VITE_DEMO_BANK ?? '',
-  /** The window of a service in which people sign in at their bank, in place of a question. */
+  /** The script of the service that links bank accounts, where the server knows it. Without it a question takes the place of its window. */
   bankScript: import.meta.env.VITE_BANK_SCRIPT ?? '',
 
   /** Pages of the phone apps in their stores. */

@@ -1,5 +1,4 @@
 import { isVisible } from '../../model/accessRights'
-import { settings } from '../core/settings'
 import type { TextKey } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 
@@ -29,7 +28,7 @@ export const tabs: Tab[][] = [
   ],
   [
     { name: 'payment', label: 'SETTINGS.PAYMENTACCOUNT' },
-    { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!settings.demoBank },
+    { name: 'banking', label: 'SETTINGS.PLAID', visible: () => seesAccounts() && !!getUserProfile().hasBanks },
     { name: 'quickbooks', label: 'SETTINGS.QUICKBOOKS', forGuests: true },
     { name: 'calendar', label: 'SETTINGS.CALENDAR' },
     { name: 'bank-accounts', label: 'SETTINGS.ACCOUNTS', visible: seesAccounts },

@@ -14,7 +14,7 @@ const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true 
 
 /** What follows from the role or tells about the business is nobody's to change. */
 const computed = [
-  'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'jobsPrices', 'createdOn',
+  'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'hasBanks', 'jobsPrices', 'createdOn',
   'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessLogoId', 'businessAddressLine1',
   'businessCity',
 ]
@@ -42,6 +42,7 @@ export function profiles(house: House) {
     const { backgroundGPSFreqSec = 0 } = JSON.parse(settings)
     return {
       ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...profileOf(db, { workspace, user }),
+      hasBanks: !!house.settings.demoBank,
       userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
       businessName: business?.name, businessLogoId: business?.logoId,
       businessAddressLine1: business?.addressLine1, businessCity: business?.city,
