@@ -19,11 +19,15 @@ function decimalOf(texts, comma) {
   return comma && !hasPoint ? ',' : '.'
 }
 
+/** No amount has more signs. Looking for one in thousands of spaces would take hours, and others wait to bring in their files. */
+const longest = 60
+
 /** Reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00) and 12- */
 export function amountReader(texts, { comma }) {
   const decimal = decimalOf(texts, comma)
   const group = decimal === '.' ? ',' : '.'
   return (text) => {
+    if (text.length > longest) return undefined
     const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
     const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
     const [whole, cents = '0', more] = (digits ?? '').split(decimal)

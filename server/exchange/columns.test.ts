@@ -7,7 +7,7 @@ test.each([
   ['groups alone', ['1,234,567', '3,125'], true, [1234567, 3125]],
   ['nothing tells', ['3,125', '40'], false, [3125, 40]],
   ['nothing tells where commas are usual', ['3,125', '40'], true, [3.125, 40]],
-  ['no amounts', ['12.50', '12 boards', 'N/A', '1.2.3', '1,23', '5-6', '-'], false, [12.5, ...Array(6).fill(undefined)]],
+  ['no amounts', ['12.50', '12 boards', 'N/A', '1.2.3', '1,23', '5-6', '-', `a${' '.repeat(20_000)}!1`], false, [12.5, ...Array(7).fill(undefined)]],
 ])('amounts of a column: %s', (_name, texts, comma, expected) => {
   expect(texts.map(amountReader(texts, { comma }))).toEqual(expected)
 })
