@@ -226,7 +226,7 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     canInvite: () => hasScreen('/settings/team'),
     invite: () => openSettings('invite', '/settings/team'),
     canTakeCards: () => hasScreen('/settings/payment'),
-    enableCards: () => openSettings('enablecc', '/settings/payment/stripe'),
+    enableCards: () => openSettings('enablecc', '/settings/payment'),
     chooseStyle: (template: DocumentTemplate) => { view.user.template = template },
     takePersonal() {
       for (const field of placeFields) view.business[field] = view.user[field]
