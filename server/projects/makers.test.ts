@@ -107,16 +107,18 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
-  // Off an invoice, a job is free with its last line, also when its heading went before.
-  const { projectId: shorter } = await post('invoicemaker', wish)
-  const parts = (await get(`shoppingitem?projectId=${shorter}`)).items.filter(({ name }: { name?: string }) => name !== 'Walls')
-  const left: number[] = []
-  for (const part of parts) {
-    await ann.ask(`DELETE shoppingitem?projectId=${shorter}&keepItems=true`, part)
-    left.push(await done())
+  // Off an invoice, a job is free with its last line, whether its heading went before or is still there.
+  for (const [isReversed, free] of [[false, [0, 0, 1]], [true, [0, 1, 1]]] as const) {
+    const { projectId: shorter } = await post('invoicemaker', wish)
+    const parts = (await get(`shoppingitem?projectId=${shorter}`)).items.filter(({ name }: { name?: string }) => name !== 'Walls')
+    const left: number[] = []
+    for (const part of isReversed ? parts.toReversed() : parts) {
+      await ann.ask(`DELETE shoppingitem?projectId=${shorter}&keepItems=true`, part)
+      left.push(await done())
+    }
+    expect(left).toEqual(free)
+    await ann.ask(`DELETE project/${shorter}`)
   }
-  expect(left).toEqual([0, 0, 1])
-  await ann.ask(`DELETE project/${shorter}`)
   const { projectId: sent } = await post('invoicemaker', wish)
   await post('share', { action: 1, id: sent })
   const page = await get(`shoppingitem?projectId=${sent}`)

@@ -73,8 +73,9 @@ export function makers(house: House) {
       const section = hasSection && sections.shift()
       // An estimate bills nothing.
       const entries = job === asks || typeId !== ProjectType.Invoice ? undefined : workIn(db, job)
-      const added = section ? [headingOf(section), ...agreed.map((line) => ({ ...line, ...placeIn(section) }))] : agreed
-      addLines(id, (added.length ? added : [jobLine(job)]).map((line) => ({ ...line, entries })))
+      const added = (agreed.length ? agreed : [jobLine(job)]).map((line) => ({ ...line, ...section && placeIn(section), entries }))
+      // The heading bills nothing: who takes off the lines below it can bill the job later.
+      addLines(id, section ? [headingOf(section), ...added] : added)
     }
   }
 
