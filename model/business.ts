@@ -1,7 +1,7 @@
-import * as v from 'valibot'
+import type * as v from 'valibot'
 import type { Attachment } from './attachment'
 import { formatUrlString } from './formatUrlString'
-import { flag, id, optionalNumber, record, text } from './record'
+import { flag, id, optionalNumber, record, text, word } from './record'
 
 /** A business as its owner edits it: what clients see of it, and how they may pay. */
 export const businessSettings = record({
@@ -19,7 +19,7 @@ export type BusinessSettings = v.InferOutput<typeof businessSettings>
 
 /** A licence, an insurance, or a job that a business shows with its pictures. */
 export const portfolioItem = record({
-  id, type: v.picklist(['license', 'insurance', 'portfolio']), name: text(255), number: text(255),
+  id, type: word(['license', 'insurance', 'portfolio']), name: text(255), number: text(255),
 })
 export type PortfolioType = v.InferOutput<typeof portfolioItem>['type']
 /** Where the page of a business has the entries of each type. */

@@ -1,6 +1,6 @@
-import * as v from 'valibot'
+import type * as v from 'valibot'
 import { roundTo } from './measures/numbers'
-import { between, id, list, moment, optionalNumber, record, requiredNumber, text } from './record'
+import { between, id, list, moment, optionalNumber, part, record, requiredNumber, text, word } from './record'
 
 export enum TripType { Unknown = 0, Business = 1, Personal = 2 }
 export type DistanceUnit = 'mi' | 'km'
@@ -30,7 +30,7 @@ export type MileageTripLink = v.InferOutput<typeof tripLinkRecord>
 
 export const mileageRecord = record({
   id, userId: id, date: moment, createdOn: text(32), name: text(256), description: text(8192),
-  distance: between(0, 9_999_999), distanceUnit: v.nullish(v.picklist(['mi', 'km'])), rate: between(0, 99_999.99),
+  distance: between(0, 9_999_999), distanceUnit: part(word(['mi', 'km'])), rate: between(0, 99_999.99),
   projectId: optionalNumber, clientId: optionalNumber, invoiceId: optionalNumber, locations: list(tripLinkRecord),
 })
 export type Mileage = v.InferOutput<typeof mileageRecord> & {

@@ -14,9 +14,18 @@ export const requiredNumber = v.pipe(v.union([v.number(), v.pipe(v.string(), v.d
 
 // What most fields are, where each may be missing: { name: text(255), paid: flag, total: number }
 // @__NO_SIDE_EFFECTS__
-export function text(length: number) {
-  return v.nullish(v.pipe(v.string(), v.maxLength(length)))
+export function requiredText(length: number) {
+  return v.pipe(v.string(), v.maxLength(length))
 }
+// @__NO_SIDE_EFFECTS__
+export function text(length: number) {
+  return v.nullish(requiredText(length))
+}
+// Where a file also has what the application uses, v.nullish(...) in its place would bring all checks along.
+// @__NO_SIDE_EFFECTS__
+export const part = <Entry extends v.GenericSchema>(entry: Entry) => v.nullish(entry)
+// @__NO_SIDE_EFFECTS__
+export const word = <const Words extends readonly string[]>(words: Words) => v.picklist(words)
 export const optionalNumber = v.nullish(requiredNumber)
 // @__NO_SIDE_EFFECTS__
 const upTo = (most: number) => v.pipe(requiredNumber, v.minValue(-most), v.maxValue(most))

@@ -1,8 +1,8 @@
-import * as v from 'valibot'
+import type * as v from 'valibot'
 import { toAmount, whole } from './cents'
 import type { Transaction } from './documents/payment'
 import type { Tax, TaxDetail } from './documents/tax'
-import { between, flag, id, list, moment, optionalNumber, record, text } from './record'
+import { between, flag, id, list, moment, optionalNumber, part, record, text, word } from './record'
 import { roundMoney } from './money'
 
 /** A credit note is money that comes back. PAYMENT.TYPE.CASH is the text of "cash". */
@@ -15,9 +15,9 @@ const expenseTaxRecord = record({
 
 export const expenseRecord = record({
   id, userId: id, name: text(256), date: moment, value: between(0, 9_999_999.99), beforeTaxes: between(0, 9_999_999.99),
-  tax: v.nullish(expenseTaxRecord), accountId: optionalNumber, expenseCategoryId: optionalNumber,
+  tax: part(expenseTaxRecord), accountId: optionalNumber, expenseCategoryId: optionalNumber,
   projectId: optionalNumber, clientId: optionalNumber,
-  paymentType: v.nullish(v.picklist(paymentTypes)), description: text(8192), validated: flag,
+  paymentType: part(word(paymentTypes)), description: text(8192), validated: flag,
   /** The invoice that bills it. */
   invoiceId: optionalNumber, createdOn: text(32),
 })

@@ -1,9 +1,9 @@
-import * as v from 'valibot'
-import { amount, flag, id, optionalNumber, record, requiredAmount, text } from '../record'
+import type * as v from 'valibot'
+import { amount, flag, id, optionalNumber, record, requiredAmount, text, word } from '../record'
 
 /** What is paid on a document; a refund has a negative amount. The income with the same id is the same payment. */
 export const paymentRecord = record({
-  id: optionalNumber, amount: requiredAmount, paymentType: v.picklist(['cash', 'check', 'debit', 'stripe', 'paypal']),
+  id: optionalNumber, amount: requiredAmount, paymentType: word(['cash', 'check', 'debit', 'stripe', 'paypal']),
   /** Sent only when the user chose a date; lists tell it as `paidOn`. */
   date: text(64), paidOn: text(64),
   /** False while the provider hasn't confirmed it. */

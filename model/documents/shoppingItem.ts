@@ -1,5 +1,5 @@
-import * as v from 'valibot'
-import { amount, flag, id, list, optionalNumber, oneOf, quantity, record, text } from '../record'
+import type * as v from 'valibot'
+import { amount, flag, id, list, optionalNumber, oneOf, part, quantity, record, requiredText, text } from '../record'
 import { taxRecord } from './tax'
 
 /** How a line came about: calculated by a template, added by hand, changed by hand, removed by hand. */
@@ -27,13 +27,13 @@ export const shoppingItemRecord = record({
   itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: quantity,
   order: optionalNumber,
   /** Without one the document's applies. */
-  tax: v.nullish(taxRecord),
+  tax: part(taxRecord),
   readOnly: flag,
   /** "closed" once it is checked off on a job. */
   status: text(32),
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
   /** The hours, expenses or mileages that it bills, as "worklog 5", or the job and its estimates: "project 7", "estimate 3". */
-  entries: list(v.pipe(v.string(), v.maxLength(32))),
+  entries: list(requiredText(32)),
   // Computed by the totals
   markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,
   // In the list only
