@@ -20,6 +20,7 @@ const { timeImport } = await import('./bench/imports.js')
 const { sizes, timeLists } = await import('./bench/lists.js')
 const { timePhotos } = await import('./bench/photos.js')
 const { dragAppointment, dragJob, openClients, openDaily, openEstimates, scrollReport, turnMonth, typeInto } = await import('./bench/screens.js')
+const { openSent } = await import('./bench/sentDocument.js')
 const { rounded } = await import('./bench/times.js')
 const { fillFolder } = await import('./bench/workspaces.js')
 
@@ -71,6 +72,9 @@ try {
   say(`A key in a template with 200 questions is drawn ${await twice((slower) => typeInto(browser, `${url}/template/${large.form}`, { ...question, slower }))}.`)
   say(`A job that is dragged among 500 follows ${await twice((slower) => dragJob(browser, url, large, slower))}.`)
   say(`Over 500 strokes a pen's move is painted ${await twice((slower) => draw(browser, url, slower))}.`)
+
+  const sent = await openSent(browser, url, large)
+  say(`On a slow phone a client reads an estimate behind its link after ${sent.ms} ms (aim: 1800), with ${sent.script} KB of script (aim: 320).`)
 
   say(`The next week of a month with 500 appointments is drawn ${await twice((slower) => turnMonth(browser, url, large, slower))}.`)
   say(`An appointment that is dragged on the map of its day follows ${await twice((slower) => dragAppointment(browser, url, large, slower))}.`)
