@@ -1,17 +1,16 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } from '../attachments/attachmentsControl'
 import { analyticsService } from '../core/device/analytics'
-import { askDialog } from '../core/dialogs/dialogs'
+import { askLateDialog } from '../core/dialogs/lateDialog'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
-import ProjectImages from './ProjectImages.vue'
 
 /** Opens the pictures and files of a document, to add, change and remove them. */
 export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
   analyticsService.sendEvent('show-project-image-selector', `projectId: ${control.owner.id}`)
-  askDialog(ProjectImages, { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
+  askLateDialog(() => import('./ProjectImages.vue'), { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
 }
 
 /** The pictures and files of a document: its page shows them, and a dialog changes them. */

@@ -3,7 +3,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { analyticsService } from '../core/device/analytics'
-import { askDialog } from '../core/dialogs/dialogs'
+import { askLateDialog } from '../core/dialogs/lateDialog'
 import { alert, confirm } from '../core/dialogs/messages'
 import { broadcast } from '../core/events'
 import { shell } from '../core/navigation/shell'
@@ -12,7 +12,6 @@ import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
-import ProjectNotes from './ProjectNotes.vue'
 
 declare module '../core/events' {
   interface Events {
@@ -51,7 +50,7 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     if (!editing.isEditable() || shell.preview) return
     analyticsService.sendEvent('show-notes')
     const isJob = project.typeId === ProjectType.WorkJob
-    const description = await askDialog<string>(ProjectNotes, {
+    const description = await askLateDialog<string>(() => import('./ProjectNotes.vue'), {
       title: res(isJob ? 'JOB.DESCRIPTION' : 'DOC.NOTES'), wide: true, scrollFit: true,
       props: { known: project.description ?? '', placeholder: res(isJob ? 'JOB.DESCRIPTIONINPUT' : 'DOC.NOTESINPUT') },
     })

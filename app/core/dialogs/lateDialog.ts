@@ -1,0 +1,16 @@
+import type { Component } from 'vue'
+import { withTexts } from '../texts/texts'
+import { askDialog } from './dialogs'
+import { showError } from './errors'
+import { underWait } from './waits'
+
+/** The same as `askDialog` for a view that loads on first use: askLateDialog(() => import('./Notes.vue'), { title }) */
+export async function askLateDialog<Answer>(load: () => Promise<{ default: Component }>, request: Parameters<typeof askDialog>[1]) {
+  try {
+    const { default: view } = await underWait(() => withTexts(load))
+    return await askDialog<Answer>(view, request)
+  } catch (failure) {
+    showError(failure)
+    return undefined
+  }
+}
