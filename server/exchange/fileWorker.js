@@ -23,6 +23,8 @@ function textOf(bytes) {
 /** An inch mark stands in the middle of a cell: 12" board. What never ends a line is no list, and takes minutes to read. */
 const usual = { relax_quotes: true, relax_column_count: true, max_record_size: 250_000 }
 const mostColumns = 1000
+/** Two businesses at a time bring in their files, and the others wait for them. Empty lines take as long as others. */
+const mostLines = 200_000
 
 /** The sign that parts the first lines into the same number of cells. */
 function separatorOf(text) {
@@ -64,7 +66,8 @@ const isJson = (text) => {
 
 /** `columns` tell for each type of column where it stands, how it is read, and how long or large it may be. */
 function rowsOf({ columns, header, isEnglish, ...file }) {
-  const { bytes, delimiter, lines } = read(file)
+  const { bytes, delimiter, lines } = read({ ...file, most: mostLines + 1 })
+  if (lines.length > mostLines) throw new Fault('large')
   const textIn = (line, { places, as }) => {
     const cells = places.map((place) => line[place]).filter(Boolean)
     // First and last name may stand apart.

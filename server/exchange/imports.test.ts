@@ -125,6 +125,8 @@ test('nothing is imported when a line can’t be read, and the first one is name
   for (const endless of ['x'.repeat(300_000), 'a,'.repeat(2000)]) {
     expect(await bring(endless, 'productlist', [Name])).toMatchObject({ status: 400, data: { errorMsg: expect.stringMatching(/^This is not a CSV file/) } })
   }
+  // Also where most of them are empty.
+  expect((await bring(`A,B\n1,2${'\n,'.repeat(200_000)}`, 'productlist', [Name])).status).toBe(413)
   expect(await items()).toEqual([])
 })
 

@@ -10,13 +10,11 @@ export interface Column { type: ImportColumn, places: number[], as: 'text' | 'am
 /** A line of the file, in the order of the columns. */
 export interface Row { line: number, values: (string | number | null)[] }
 
-interface Fault { why: 'noList' | 'quote' | 'width' | 'empty' | 'amount' | 'date' | 'json' | 'long', line: number, type?: ImportColumn, text?: string, most?: number }
-const reasons: Record<Exclude<Fault['why'], 'noList'>, TextKey> = {
+interface Fault { why: 'noList' | 'large' | 'quote' | 'width' | 'empty' | 'amount' | 'date' | 'json' | 'long', line: number, type?: ImportColumn, text?: string, most?: number }
+const reasons: Record<Exclude<Fault['why'], 'noList' | 'large'>, TextKey> = {
   quote: 'openQuote', width: 'otherWidth', empty: 'emptyCell', amount: 'noAmount', date: 'noDate', json: 'noJson', long: 'longCell',
 }
 const largest = 50_000_000
-/** Two businesses at a time bring in their files, and the others wait for them. */
-const mostRows = 200_000
 const portion = 500
 
 /** What a column is called on the page. */
@@ -28,6 +26,7 @@ export const columnName = (type: ImportColumn | undefined, language: Language) =
 /** Which line can't be read, and why. */
 function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
   if (why === 'noList') return new Refusal(400, 'noList')
+  if (why === 'large') return new Refusal(413, 'tooLarge')
   const number = (value: number) => value.toLocaleString(language)
   const reason = say(language, reasons[why], text || columnName(type, language)).replace('{most}', number(most))
   return new Refusal(400, 'badLine', `${say(language, 'line', number(line))} ${reason}`)
@@ -59,10 +58,6 @@ export async function readList(path: string, { language, columns, header }: Wish
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
     columns, header, isEnglish: language === 'en',
   })
-  if (count > mostRows) {
-    thread.terminate()
-    throw new Refusal(413, 'tooLarge')
-  }
   return {
     file, count,
     async* portions() {
