@@ -179,4 +179,7 @@ test('whoever has the link reads on the phone whose document it is and where it 
   expect((await client.getByRole('cell', { name: 'Footings' }).boundingBox())!.width).toBeGreaterThan(200)
   await client.getByRole('button', { name: 'Back' }).click()
   await client.waitForURL((url) => !url.pathname.startsWith('/material-list'))
+  await ask('DELETE', `project/${invoice.id}`)
+  await client.goto(invoice.path)
+  await client.getByText('It may have been deleted.').waitFor()
 })

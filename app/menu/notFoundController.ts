@@ -6,7 +6,7 @@ import { useScreen } from '../core/navigation/screen'
 
 /** Says that an address could not be shown, and tries it again when it is known. */
 export function notFoundController() {
-  const { url, banned, forbidden } = router.currentRoute.value.query
+  const { url, banned, forbidden, deleted } = router.currentRoute.value.query
   const retry = () => navigateTo(String(url ?? '/'), {})
 
   useScreen({ title: 'NOTFOUND.TITLE', back: backHome })
@@ -14,5 +14,5 @@ export function notFoundController() {
   if (toast.lostConnection) hideToast()
   console.error(`Unable to load url: ${url}`)
   if (url) on('refresh', retry)
-  return { url, isBanned: banned === 'true', isForbidden: forbidden === 'true', retry }
+  return { url, isBanned: banned === 'true', isForbidden: forbidden === 'true', isDeleted: deleted === 'true', retry }
 }

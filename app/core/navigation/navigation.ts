@@ -112,7 +112,8 @@ export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fu
 
 /** For a record that its reader may not have. Whoever has left its business is told so, and taken home. */
 export function showMissing({ status, data }: { status?: number, data?: { banned?: boolean, businessLeft?: boolean } }) {
-  if (!data?.businessLeft) show404({ ...data?.banned && { banned: 'true' }, ...status === 403 && { forbidden: 'true' } })
+  if (data?.businessLeft) return
+  show404({ ...data?.banned && { banned: 'true' }, ...status === 403 && { forbidden: 'true' }, ...status === 404 && { deleted: 'true' } })
 }
 
 /** An address, path and query, without trailing slash and language prefix. */
