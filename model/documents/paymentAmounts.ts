@@ -17,6 +17,13 @@ export const isPayable = ({ status }: Project) => !closed.includes(status ?? Dra
 export const asksOnline = ({ stripeAllowed, paypalAllowed, tax, estimatedCostWithTax, paidAmount }: Project) =>
   (!!paypalAllowed || (!!stripeAllowed && !!tax?.creditCardEnabled)) && toCents(estimatedCostWithTax) > toCents(paidAmount)
 
+/** What the client still has to pay of the deposit. */
+export const depositDue = (project: Project) =>
+  toAmount(Math.max(toCents(getDepositAmount(project)) - toCents(project.paidAmount), 0))
+
+/** An estimate asks for its deposit alone, until it is paid whole. */
+export const asksDeposit = (project: Project) => !!project.requestDeposit && (!project.paidAmount || depositDue(project) > 0)
+
 export const paymentAmounts = {
   /** What is left to pay. Without an invoice record an overpaid document shows what was paid too much. */
   balance: (project: Project, invoice?: InvoiceInfo | null) =>
@@ -27,17 +34,17 @@ export const paymentAmounts = {
     const { paidAmount, paymentSchedule } = project
     const depositAmount = getDepositAmount(project)
     const balance = paymentAmounts.balance(project, invoice)
-    const depositDue = Math.max(toCents(depositAmount) - toCents(paidAmount), 0)
+    const deposit = toCents(depositDue(project))
     const checkedBalance = withChecked && paymentSchedule?.balanceChecked ? toCents(paymentSchedule.balanceAmount) : 0
 
     if (paymentSchedule?.typeId === PaymentScheduleType.Split) {
       const open = scheduledPayments(paymentSchedule.details ?? [], depositAmount, paidAmount).filter(({ amount }) => amount)
       if (open.length) {
         const checked = open.filter((row) => withChecked && row.checked).reduce((sum, row) => sum + toCents(row.amount), 0)
-        return Math.min(balance, toAmount(depositDue + checked + checkedBalance || toCents(open[0].amount)))
+        return Math.min(balance, toAmount(deposit + checked + checkedBalance || toCents(open[0].amount)))
       }
     }
-    return depositDue ? toAmount(depositDue + checkedBalance) : balance
+    return deposit ? toAmount(deposit + checkedBalance) : balance
   },
 
   getConvenienceFeeMessage: (fee: number, text: (key: 'BD.CONVFEE') => string, currency: CurrencyInfo) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { paymentAmounts } from './paymentAmounts'
+import { asksDeposit, paymentAmounts } from './paymentAmounts'
 import { DepositMode, PaymentScheduleType } from './paymentSchedule'
 import type { Project } from './project'
 import { recomputeTotals } from './recomputeTotals'
@@ -75,4 +75,5 @@ test.each<[string, Project, number[], number]>([
 ])('next is to be paid: %s', (name, project, due, next) => {
   expect(of([], {}, { ...sent, ...project }).scheduledPaymentsDetails.map(({ amount }) => amount)).toEqual(due)
   expect(paymentAmounts.next(project, null, name === 'what was ticked')).toBe(next)
+  expect(asksDeposit(project)).toBe(['a deposit', 'the rest of it'].includes(name))
 })
