@@ -87,7 +87,7 @@ test('a linked bank brings its transactions once, and each is confirmed by a tap
   const fuel = page.getByRole('button', { name: 'Validated, Mill Lane Fuel' })
   await Promise.all([page.waitForResponse((answer) => answer.request().method() === 'PUT'), fuel.first().click()])
   await page.reload()
-  await fuel.first().waitFor()
-  expect(await fuel.evaluateAll((ticks) => ticks.map((tick) => tick.ariaPressed).sort().slice(-2))).toEqual(['false', 'true'])
+  // The list of the last visit stands there until the new one has come.
+  await expect.poll(() => fuel.evaluateAll((ticks) => ticks.map((tick) => tick.ariaPressed).sort().slice(-2))).toEqual(['false', 'true'])
   expect(await fuel.count()).toBeLessThan(6)
 })

@@ -5,7 +5,7 @@ import { chromium } from 'playwright'
 import { installedBrowser } from '../server/core/installedBrowser.js'
 
 /** Tests and measurements ask no server but the one that they try: maps would fetch their pictures, for one. */
-export const withoutOthers = (url) => `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE ${new URL(url).hostname}`
+export const withoutOthers = (url) => `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ${new URL(url).hostname}`
 
 const found = () => installedBrowser() ?? [chromium.executablePath()].find(existsSync)
 
