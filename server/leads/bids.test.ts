@@ -78,6 +78,11 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   expect((await ann.ask('PUT bidresponse', { projectId: one.responseShareId, status: Declined })).status).toBe(200)
   expect(await rows()).toMatchObject([{ status: Declined, bidPrice: 12_000 }, { status: Accepted }])
   expect((await cleo.ask(`GET project/${second.id}`)).data.status).toBe(Accepted)
+  // It wants a look until she has made an invoice of it.
+  const wanted = async () => (await cleo.ask('GET focus')).data.items.map(({ projectId }: { projectId?: number }) => projectId)
+  expect(await wanted()).toContain(second.id)
+  await cleo.ask('POST project', { ...(await cleo.ask(`GET shoppingitem?projectId=${second.id}`)).data, typeId: ProjectType.Invoice })
+  expect(await wanted()).not.toContain(second.id)
   expect((await bob.ask(`GET project/${first.id}`)).data.status).toBe(Declined)
 
   const dan = await person('dan@example.com')
