@@ -54,8 +54,8 @@ export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printP
   }
   if (hasDiscount || canOffer) {
     const rate = percent(tax?.discount, tax?.discountMode)
-    // That of a credit has a minus of its own.
-    rows.push({ label: label('QV.DISCOUNT'), rate, amount: discountAmount ? Math.abs(discountAmount) : null, sign: discountAmount ? '−' : undefined, isTax: true })
+    // That of a credit makes the credit smaller: it adds to the total.
+    rows.push({ label: label('QV.DISCOUNT'), rate, amount: Math.abs(discountAmount) || null, sign: discountAmount > 0 ? '−' : undefined, isTax: true })
   }
   for (const { name, rate, value } of taxes) rows.push({ label: name || res('ITEMS.TAX'), rate: rateText(rate), amount: value ?? 0, isTax: true })
   if (canOffer && !taxes.length) rows.push({ label: label('ITEMS.TAX'), isTax: true })
