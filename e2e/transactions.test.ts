@@ -90,4 +90,10 @@ test('a linked bank brings its transactions once, and each is confirmed by a tap
   // The list of the last visit stands there until the new one has come.
   await expect.poll(() => fuel.evaluateAll((ticks) => ticks.map((tick) => tick.ariaPressed).sort().slice(-2))).toEqual(['false', 'true'])
   expect(await fuel.count()).toBeLessThan(6)
+
+  // A server without a bank: the address leads to the other settings.
+  await page.route(/api\/profile/, async (route) => route.fulfill({ json: { ...await (await route.fetch()).json(), hasBanks: false } }))
+  await page.goto('/settings/banking')
+  await page.getByRole('link', { name: 'Payment Account' }).waitFor()
+  expect(await page.getByRole('button', { name: 'Connect' }).count()).toBe(0)
 })
