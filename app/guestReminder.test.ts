@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
+import { createApp } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { authPersistence } from './core/device/authPersistence'
 import { shell } from './core/navigation/shell'
+import { showDialog } from './core/dialogs/dialogs'
 import { toast } from './core/dialogs/toasts'
+import { broadcast } from './core/events'
 import { armGuestReminder } from './guestReminder'
 
 test('a guest is reminded once something was entered, but never on a page that clients see', async () => {
@@ -16,7 +19,18 @@ test('a guest is reminded once something was entered, but never on a page that c
   await aMinute()
   expect(toast.view).toBeUndefined()
   shell.preview = false
+  const dialog = showDialog({}, {})
+  await aMinute()
+  expect(toast.view, 'beside an open dialog').toBeUndefined()
+  dialog.closeModal()
   await aMinute()
   await vi.dynamicImportSettled()
   expect(toast.view).toBeTruthy()
+
+  const reminder = createApp(toast.view!)
+  reminder.mount(document.createElement('div'))
+  authPersistence.setValue('UserName', 'marie')
+  broadcast('login-changed')
+  expect(toast.view, 'to somebody who has signed in').toBeUndefined()
+  reminder.unmount()
 })

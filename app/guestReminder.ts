@@ -1,6 +1,7 @@
 import { authPersistence } from './core/device/authPersistence'
 import { shell } from './core/navigation/shell'
 import { isSignedIn } from './core/user/signedIn'
+import { dialogStack } from './core/dialogs/dialogs'
 import { showToast } from './core/dialogs/toasts'
 
 let timer: ReturnType<typeof setTimeout> | undefined
@@ -10,7 +11,9 @@ export function armGuestReminder() {
   clearTimeout(timer)
   timer = setTimeout(() => {
     if (isSignedIn()) return
-    if (!authPersistence.getGuestModifiedData() || shell.fullScreen || shell.preview) return armGuestReminder()
+    // Whoever has a dialog open is busy, perhaps with signing in.
+    const isBusy = shell.fullScreen || shell.preview || dialogStack.dialogs.length
+    if (isBusy || !authPersistence.getGuestModifiedData()) return armGuestReminder()
     // Without a connection there is another time.
     import('./auth/SignInToastView.vue').then((view) => showToast(view.default), armGuestReminder)
   }, 60_000)
