@@ -27,6 +27,8 @@ test('a guest writes to support and is answered; each knows themselves by their 
   const [asked, answered] = await read(visitor.ask, `chatUserId=${supportUserId}`)
   expect(asked).toMatchObject({ userId: visitor.id, receiverUserId: supportUserId, readOn: expect.any(String) })
   expect(answered).toMatchObject({ userId: supportUserId, userName: 'Support Chat', receiverUserId: visitor.id, readOn: null, msg: 'With the button.' })
+  await visitor.ask('POST chat', { msg: 'long '.repeat(1000), userId: supportUserId })
+  expect((await unread(support.ask))[0].msg).toMatch(/^(long ){39}long…$/)
 })
 
 test('what a guest wrote belongs to the account to which they sign in', async () => {

@@ -91,6 +91,10 @@ export function shown({ uploads }: House, who: People, message: Written): ChatMe
 /** In one line; a message without words by the names of its files. */
 export const summary = ({ msg, images }: Partial<ChatMessage>) => msg || (images ?? []).map(({ fileName }) => fileName).join(', ')
 
-/** As much of a message as a phone shows beside its other news. */
+/** As much as a phone shows beside its other news. To look for marks in all of a long text takes a while, and strangers write many. */
+export function firstWords(text?: string | null) {
+  const signs = [...withoutMarks(text?.slice(0, 1000))]
+  return signs.length > 200 ? `${signs.slice(0, 199).join('')}…` : signs.join('')
+}
 export const inShort = ({ uploads }: House, { msg, uploadGroup }: Content) =>
-  [...withoutMarks(summary({ msg, images: uploadGroup ? uploads.images('chat', uploadGroup) : null }))].slice(0, 200).join('')
+  firstWords(summary({ msg, images: uploadGroup ? uploads.images('chat', uploadGroup) : null }))
