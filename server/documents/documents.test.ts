@@ -270,6 +270,16 @@ test('an invoice is overdue on the day after its last one', async () => {
   // Since midnight.
   expect(Math.floor(again.data.items[0].durationSec / 86_400)).toBe(0)
   expect((await read(id)).status).toBe(ProjectStatus.Overdue)
+
+  // Made later, but asked for since last month: whoever calls begins there.
+  const dated = async (days: number) => {
+    const late = await create({ typeId: ProjectType.Invoice, items: lines })
+    await ann.ask(`PUT project/${late.id}?modified=issueDate`, { issueDate: new Date(Date.now() - days * day) })
+    await ann.ask('POST share', { action: 1, id: late.id })
+    return late.id
+  }
+  const [older, newer] = [await dated(60), await dated(40)]
+  expect((await ann.ask('GET focus')).data.items.map(({ projectId }: { projectId: number }) => projectId)).toEqual([older, newer, id])
 })
 
 test('what a guest wrote gets numbers of its own in their account, and goes out in its currency', async () => {
