@@ -4,7 +4,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
 import { isSignedIn } from '../core/user/signedIn'
 import type { DocumentRecords } from './documentRecords'
-import { keyOf, projectService } from './projectService'
+import { keyOf, projectService, type DocumentEvent } from './projectService'
 
 declare module '../core/events' {
   interface Events { 'update-event-log': void }
@@ -29,8 +29,16 @@ export function documentHistory(records: DocumentRecords, isShown = false) {
   }
   on('update-event-log', updateEventLog)
 
+  const sentTo = (log?: DocumentEvent[]) => log?.find(({ eventType }) => eventType === 1001)?.value ?? undefined
+
   return {
     showHistory, updateEventLog,
+    /** Without a client a document goes to an address alone: the last one, or that of the estimate it was made of. */
+    async lastAddress() {
+      const { eventLog } = records
+      const source = eventLog?.find(({ eventType }) => eventType === 1009)?.value
+      return sentTo(eventLog) ?? (source ? sentTo(await projectService.getEventLog(source).catch(() => [])) : undefined)
+    },
     toggleShowHistory() {
       showHistory.value = !showHistory.value
       authPersistence.setValue('HideHistory', !showHistory.value)

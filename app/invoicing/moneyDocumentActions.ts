@@ -76,8 +76,9 @@ export function moneyDocumentActions(kind: MoneyDocument) {
   const send = (more: object = {}) => validateLogin(async () => {
     if (!await checkSignature()) return
     await base.ensureStored()
-    await base.whenStored(() => {
-      broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, ...more })
+    await base.whenStored(async () => {
+      const email = view.client ? undefined : await base.lastAddress()
+      broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })
     })
   }, stayHere())
   const edit = () => { base.enableEdition(() => {}) }
