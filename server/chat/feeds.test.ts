@@ -97,7 +97,7 @@ test('whoever refuses further mails gets none, and the business reads why', asyn
   expect(mails()).toHaveLength(2)
 
   await owner.ask('POST share', { action: ShareClientFeedSMS, clientId: 1, phone: '613 555-0196', body: 'Hi' })
-  expect(mails().join()).toContain('To: 613 555-0196')
+  expect(mails().join()).toContain('To: 613 555-0196\r\n\r\nKilbride & Roy\r\n\r\nHi\r\n')
 })
 
 test('the link shows the client to themselves, without what the business keeps', async () => {

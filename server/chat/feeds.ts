@@ -81,7 +81,7 @@ export function feeds(house: House) {
     const { clientId, ...message } = check(feedText, ask.body)
     const shareId = activate(ask, clientId)
     refuseOthers(ask, clientId, ({ tel1, tel2, tel3 }) => [tel1, tel2, tel3].includes(message.phone))
-    textToClient(house, ask, { ...message, path: `/feed/${shareId}` })
+    textToClient(house, ask as MemberAsk, { ...message, path: `/feed/${shareId}` })
     return answer(ask, shareId)
   })
 

@@ -130,9 +130,11 @@ export function mailToClient(frame: Frame, ask: Writer, ...mails: Mail[]) {
   }
 }
 
-/** Sends a text message, with a link when there is a page to open. */
-export function textToClient(frame: Frame, ask: Pick<Writer, 'request' | 'language' | 'who'>, { phone, body, path }: { phone: string, body: string, path?: string }) {
+/** Sends a text message, with a link when there is a page to open. Nobody knows its number, so it says whom it comes from. */
+export function textToClient(frame: Frame, ask: Writer, { phone, body, path }: { phone: string, body: string, path?: string }) {
   if (!/\d/.test(phone)) throw new Refusal(400, 'invalid', 'phone')
   if (ask.who) countMail(frame, { who: ask.who }, phone)
-  sendText(frame.settings.data, { to: phone, text: [body, path && pageLink(frame, ask, path)].filter(Boolean).join('\n\n') })
+  const from = senderName(frame.db, ask.caller)
+  const text = [!body.includes(from) && from, body, path && pageLink(frame, ask, path)].filter(Boolean).join('\n\n')
+  sendText(frame.settings.data, { to: phone, text })
 }
