@@ -145,6 +145,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   // A refund opens it again; a second press gives nothing back.
   await desk.goto(`/invoice/payments/${invoice}?tab=refund`)
   await desk.getByRole('tab', { name: 'Refund' }).click()
+  await desk.getByText('What was paid on the estimate is refunded there.').waitFor()
   const refund = desk.getByRole('textbox', { name: 'Refund' })
   await refund.fill('60')
   await desk.getByRole('button', { name: 'Check', exact: true }).click()
