@@ -81,7 +81,8 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): S
     description: expense.description, entries: expense.entries,
   }))
   const mileages = taken<Mileage>('mileage').map((mileage): ShoppingItem => ({
-    customName: mileage.name || dayOf(mileage.date), description: mileage.description, customPrice: mileage.rate ?? 0,
+    customName: mileage.name || say(language, 'mileage'), customPrice: mileage.rate ?? 0,
+    description: [!mileage.name && dayOf(mileage.date), mileage.description].filter(Boolean).join(' - '),
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
   }))

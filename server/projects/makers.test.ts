@@ -238,6 +238,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const back = await post('expense', { name: 'Returned', value: 1.1, validated: true, date: '2026-03-06', paymentType: 'creditnote' })
   const blank = await post('expense', { name: 'No amount yet', validated: true })
   const drive = await post('mileage', { name: 'To the site', date: '2026-03-05', distance: 12.5, distanceUnit: 'km', rate: 0.6, projectId: job })
+  const unnamed = await post('mileage', { date: '2026-03-06', distance: 3, distanceUnit: 'km', rate: 0 })
   await post('income', { amount: 50, validated: true, projectId })
   expect(await get(`projectreport/${projectId}`)).toMatchObject({
     totalDuration: 4800, users: [{ totalDuration: 4800 }], totalSalaries: 40, totalExpenses: 21.1, totalDistanceAmount: 7.5,
@@ -245,7 +246,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   })
   const wish = {
     excludeInvoiced: true, includeWorkLogs: true, selectedWorkLogIds: [short.id, log.id, running.id],
-    includeMileages: true, selectedMileageIds: [drive.id],
+    includeMileages: true, selectedMileageIds: [drive.id, unnamed.id],
     includeExpenses: true, selectedExpenseIds: [expense.id, back.id, blank.id], singleEntryExpensesName: 'Material',
   }
   const linesOf = async (id: number) => (await get(`shoppingitem?projectId=${id}`)).items.map(
@@ -257,7 +258,8 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   expect((await ann.ask('POST invoicemaker', { ...wish, addToProjectId: job })).status).toBe(404)
 
   const { projectId: invoice } = await post('invoicemaker', wish)
-  expect(await linesOf(invoice)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ['To the site', 12.5, 0.6]])
+  const trips = [['To the site', 12.5, 0.6], ['Mileage', 3, 0]]
+  expect(await linesOf(invoice)).toEqual([['Labor', 1.33, 80], ['Labor', 0.5, 60], ['Material', 1, 20], ...trips])
   expect((await get(`project/${invoice}`)).estimatedCost).toBe(164.17)
   expect((await get(`worklog?workLogId=${log.id}`)).items[0]).toMatchObject({ invoiceId: invoice, status: ProjectStatus.Draft })
 
@@ -265,7 +267,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   const { id: again } = await post('project', { typeId: ProjectType.Invoice })
   await ann.ask(`DELETE project/${invoice}`)
   const { projectId: next } = await post('invoicemaker', { ...wish, addToProjectId: again, hideHourlyRate: true })
-  expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ['To the site', 12.5, 0.6]]])
+  expect([next, await linesOf(again)]).toEqual([again, [['Labor', 1, 106.67], ['Labor', 1, 30], ['Material', 1, 20], ...trips]])
 
   // Billed twice on purpose, it is still billed when one of the two invoices is thrown away or canceled, and a copy bills other work.
   const { projectId: twice } = await post('invoicemaker', { ...wish, excludeInvoiced: false })
