@@ -180,7 +180,7 @@ test('a card is charged the sum that was typed, also when another tab has change
   await other.getByLabel('Price').fill('900')
   await desk.getByText('Balance:$900.00').first().waitFor()
   await desk.getByLabel('Card Number').fill('4242424242424242')
-  await desk.getByLabel('Expiry').fill('1239')
+  await desk.getByLabel('Expiry').fill('939')
   await desk.getByLabel('CVC').fill('123')
   await desk.getByRole('button', { name: 'Add Payment' }).first().click()
   await desk.getByText('The payment was successful.').waitFor()
