@@ -27,6 +27,7 @@ export function clientStore(frame: Frame) {
   /** Where members find the clients of what they see themselves. */
   const naming: ((ask: Ask) => Sql)[] = []
   const merging: ((ask: Ask, from: number, to: number) => void)[] = []
+  const merged: ((client: number) => void)[] = []
   const clients = resource(frame, 'client', {
     record: clientRecord,
     right: 'clients',
@@ -104,13 +105,14 @@ export function clientStore(frame: Frame) {
     hand(from: number, to: number) {
       const own = sameBusiness(from)
       for (const { table, client, naming } of references()) db.run(sql`update ${table} set ${naming(to)} where ${own} and ${client} = ${from}`)
+      for (const follow of merged) follow(to)
     },
 
     /** Who may see a document or an appointment sees whom it is for: each room adds a query of the clients that it names. */
     naming,
 
-    /** Called before all that one client has goes to another. */
-    merging,
+    /** Called before all that one client has goes to another, and afterwards. */
+    merging, merged,
 
     /** The client, for members of its business who may see it: whoever else has a link gets a refusal. */
     member(ask: Ask, id: string | number) {

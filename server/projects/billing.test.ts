@@ -303,6 +303,13 @@ test('what one client has paid pays no hours of another', async () => {
   expect(await told(cut)).toEqual([null, 200])
   await ann.ask(`DELETE shoppingitem?projectId=${cut}`, items[1])
   expect(await told(cut)).toEqual([maya, 0])
+  await ann.ask(`DELETE project/${cut}`)
+  // Maya stood in the list twice.
+  const { id: clientId } = await post('client', { name: 'Maya B.' })
+  const twin = await bill([first], clientId)
+  expect(await told(twin)).toEqual([clientId, 100])
+  await post('mergeclient', { clientId, clientDestId: maya })
+  expect(await told(twin)).toEqual([maya, 0])
 })
 
 test('money stays when its document is deleted, and counts once', async () => {
