@@ -25,6 +25,7 @@ test.each([
   await page.getByRole('button', { name: 'Accept' }).first().click()
   await page.getByText('A signature is required before accepting this estimate.').waitFor()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await page.getByText('By signing you accept this estimate.').waitFor()
   await write(page)
   await page.getByText('Thank you!').waitFor()
   expect(await ask('GET', `project/${id}`)).toMatchObject({ status: 2, signClient: { type: 'scrub-client' } })

@@ -5,7 +5,7 @@ import { label, res } from '../core/texts/texts'
 import type { ScrubControl } from '../images/drawingTools'
 import SignCaptureView from './SignCaptureView.vue'
 
-interface Names { name: string, signer: string }
+interface Names { name: string, signer: string, meaning?: string }
 
 export const signCaptureViewer = {
   /**

@@ -25,6 +25,9 @@ export function signing(view: SignedDocument) {
   const nameOf = (type: Signer) =>
     (type === 'scrub-client' ? view.client?.name || res('SIGN.CLIENT') : view.showroom?.name || res('SIGN.CONTRACTOR'))
 
+  /** The client's signature accepts an estimate. */
+  const accepts = ({ typeId, status } = view.project) => isOffer(typeId) && status !== Status.Accepted && status !== Status.Paid
+
   /** Opens the pad; `signed` runs once the signature is stored. */
   async function openPad(type: Signer, signed: () => unknown) {
     const { project } = view
@@ -47,7 +50,8 @@ export function signing(view: SignedDocument) {
     try {
       const { signCaptureViewer } = await underWait(() => import('./signCaptureViewer'))
       const known = type === 'scrub-client' ? project.signClient : project.signContractor
-      const names = { name: project.name ?? '', signer: nameOf(type) }
+      const meaning = type === 'scrub-client' && accepts() ? res('SIGN.ACCEPTS') : undefined
+      const names = { name: project.name ?? '', signer: nameOf(type), meaning }
       signCaptureViewer.show({ ...known, type, projectId: project.shareId || project.id }, names, control, (dialog) => {
         store()
         dialog.closeModal()
@@ -96,9 +100,7 @@ export function signing(view: SignedDocument) {
       if (!project.isFrozen && !await freeze()) return
       if (!isSignable(project)) return console.error(`Cannot open client's signature with status: ${project.status}`)
       openPad('scrub-client', async () => {
-        const { typeId, status } = project
-        const canBeAccepted = isOffer(typeId)
-        if (canBeAccepted && status !== Status.Accepted && status !== Status.Paid) view.base.acceptEstimate({ quietly: pays })
+        if (accepts()) view.base.acceptEstimate({ quietly: pays })
         signed()
       })
     })
