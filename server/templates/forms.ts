@@ -25,13 +25,17 @@ export function forms(house: House) {
   const { route, db, documents, uploads } = house
 
   /** Stores nothing but the hourly rate, which is a template as well. */
-  route('POST calc', 'anyone', async (ask) => {
+  route('POST calc', 'anyone', async (ask, reply) => {
     const { design, tax } = check(sentProject, ask.body) as Project
     refuseLong(design)
     const { caller, query } = ask
     if (query.projectId === 'labor' && caller && isEditable(caller.rights.timesheet)) keepLaborRate(db, caller.workspace, design)
     const found: CalculatedLine[] = []
-    for (const form of design ? formsOf(design) : []) found.push(...await linesOf(house, ask, form))
+    for (const form of design ? formsOf(design) : []) {
+      // Two thousand templates take half an hour, and others wait for the same threads.
+      if (reply.raw.destroyed) throw new Refusal(400, 'unreadable')
+      found.push(...await linesOf(house, ask, form))
+    }
     const costOf = (end?: number) =>
       applyTaxes(found.map(({ line, prices }) => ({ ...line, ...end !== undefined && { customPrice: prices[end] } })), tax).estimatedCost
     const [estimatedCostLow, estimatedCostHigh] = [costOf(0), costOf(1)]
