@@ -26,6 +26,7 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   const timer = await log({ startDate, comment: 'Sink' })
   await owner.ask(`PUT worklog/${timer.id}?modified=lastPauseDate`, { lastPauseDate: new Date(Date.now() - 60_000) })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, lastPauseDate: null, pauseDurationSec: expect.closeTo(60, -1), comment: 'Sink\nTap' })
+  expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, comment: 'Sink\nTap' })
   const others = [await log({ startDate, clientId: null }), await log({ startDate, durationSec: 60 })].map(({ id }) => id)
   expect(new Set([timer.id, ...others]).size).toBe(3)
 
@@ -39,6 +40,11 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   expect((await helper.ask('GET worklog')).data.items).toEqual([])
   expect((await helper.ask(`POST worklog?impersonateUserId=${owner.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).status).toBe(403)
   expect((await owner.ask(`POST worklog?impersonateUserId=${helper.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).data.owner).toBe('bob')
+  // Who may only look at the work of others leaves their timers alone.
+  employ(helper, owner, { timesheet: AccessRight.ViewAll })
+  const beside = await helper.ask(`POST worklog?impersonateUserId=${owner.info.userId}`, { startDate })
+  expect(beside.data.id).not.toBe(others[0])
+  employ(helper, owner, { timesheet: AccessRight.UserOnly })
 
   // What an hour costs and what clients pay for it is not a member's to say; a service brings its price along.
   const { data: service } = await owner.ask('POST customItem', { label: 'Plumbing', typeId: 1, customItemPrice: 95, accessRight: 1 })
