@@ -43,7 +43,9 @@ test('whoever measures in metres reads round answers and lines in metres, for th
   expect(inMetres.map(({ label }) => label)).toEqual(inFeet.map(({ label }) => label))
   for (const [place, template] of inMetres.entries()) {
     const [feet, { questions, items, total }] = [await usual(ask, inFeet[place]), await usual(ann.ask, template)]
-    for (const { value, unitCategory } of questions) if (unitCategory) expect(Number(value) * 10 % 1, template.label).toBe(0)
+    for (const { value, unitCategory, defaultUnit } of questions) {
+      if (unitCategory) expect([Number(value) * 10 % 1, defaultUnit], template.label).toEqual([0, 'm'])
+    }
     expect(items.map(({ unit }) => unit).filter((unit) => unit && !['h', 'm', 'm2', 'm3'].includes(unit))).toEqual([])
     expect(Math.abs(total / feet.total - 1), template.label).toBeLessThan(0.1)
   }
