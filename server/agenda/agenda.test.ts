@@ -152,9 +152,9 @@ test('of two clients who take the same time one gets it; a time that was set is 
   expect((await ask(`PUT schedule/${other}`, offer.slots[1])).status).toBe(200)
 })
 
-test('an owner on a journey leaves the hours where the business is, until they say that it has moved', async () => {
+test.each(['PUT showroomsettings', 'GET openhours'])('an owner on a journey leaves the hours where they began with %s, until they say that the business has moved', async (begin) => {
   const { owner, plan, items } = await contractor()
-  await owner.ask('PUT showroomsettings', { name: 'Okafor Lawns' })
+  await owner.ask(begin, begin.startsWith('PUT') ? { name: 'Okafor Lawns' } : undefined)
   const inParis = 'timeZone=Europe/Paris'
   await owner.ask(`GET Account/UserInfo?${inParis}`)
   const free = async () => (await owner.ask('GET schedule')).data.slots.map(({ dateTime }: { dateTime: string }) => dateTime.slice(5, 16))

@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import type { Span } from '../../model/calendar/spans'
 import { openHourRecord, type OpenHoursAnswer } from '../../model/schedule'
-import { businessZone } from '../business/businessZone'
+import { businessZone, keepZone } from '../business/businessZone'
 import { sql, type Database } from '../core/database'
 import { clockIn, dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
@@ -86,6 +86,7 @@ function keepWeek(db: Database, workspace: number) {
   for (const { weekday, opens, closes, active } of usual) {
     db.run(sql`insert into openhour (workspace, weekday, opens, closes, active) values (${workspace}, ${weekday}, ${opens}, ${closes}, ${active})`)
   }
+  keepZone(db, workspace)
 }
 
 /** An end before its start lies on the next day. */
