@@ -35,7 +35,7 @@ async function street() {
 }
 
 test('a selector says where to look and for what', async () => {
-  const { ann, ben, ask, ids } = await street()
+  const { root, ann, ben, ask, ids } = await street()
   await ann.ask(`POST productmappingservice/${ids.labour}`, { id: 3 })
   const own = ['Ben\'s tiles', 'Cedar board, 8 ft', 'Labour']
   const cases: [string | undefined, string[]][] = [
@@ -53,7 +53,11 @@ test('a selector says where to look and for what', async () => {
   // What Ann keeps to herself, her colleague does not see; visitors see what is public.
   expect(await found(ben.ask, 'private,team,!public')).toEqual(['Ben\'s tiles', 'Cedar board, 8 ft'])
   expect(await found(ask)).toEqual(['Deck calculator', 'Nails'])
-  expect(await found(ann.ask, undefined, 'BÓARD')).toEqual(['Cedar board, 8 ft'])
+  // Each word has to be there; the name of a trade finds its templates, not all that is filed under it.
+  await root.ask(`POST productmappingservice/${ids.deck}`, { id: 3 })
+  for (const [search, labels] of [
+    ['BÓARD', ['Cedar board, 8 ft']], ['8 ft  cedar ', ['Cedar board, 8 ft']], ['cedar deck', []], ['painter', ['Deck calculator']],
+  ] as const) expect([search, await found(ann.ask, undefined, search)]).toEqual([search, labels])
   expect((await ann.ask('POST product', { search: 'x', selector: 'item' })).data).toEqual({ items: [], search: 'x', selector: 'item' })
 })
 
