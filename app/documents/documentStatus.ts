@@ -23,6 +23,7 @@ import { speak } from '../core/spoken'
 import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
+import { documentTitle } from './documentTitle'
 import { newInvoiceWanted } from './newInvoiceWanted'
 import { isOutdated, projectService } from './projectService'
 
@@ -155,9 +156,9 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   /** Asks, deletes and leaves, or does what the caller says instead. */
   const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
-    const { id, name, paidAmount, paidOnCreation } = records.project!
+    const { id, paidAmount, paidOnCreation } = records.project!
     const paid = toAmount(toCents(paidAmount) - toCents(paidOnCreation))
-    const confirmMsg = deleteQuestion(name || res('NO.NAMES')) + (paid ? `<br><br>${sentence('PROJECT.DELETEPAID', money(paid))}` : '')
+    const confirmMsg = deleteQuestion(documentTitle(records.project!) || res('NO.NAMES')) + (paid ? `<br><br>${sentence('PROJECT.DELETEPAID', money(paid))}` : '')
     if (!await confirmDelete({ confirmMsg })) return
     await underWait(() => projectService.deleteProject(id!)).then(() => {
       saved.forgetChanges()
