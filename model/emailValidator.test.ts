@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { emailValidator } from './emailValidator'
+import { bareAddresses, emailValidator } from './emailValidator'
 
 test.each([
   [' Zoe.B+c@Mail-1.Example.COM ', true], ['"zoe b"@example.com', true], ['zoe@[127.0.0.1]', true], ['zoé@example.ca', true],
@@ -10,3 +10,8 @@ test.each([
 test.each([
   ['a@b.ca; c@d.ca,e@f.ca', true], ['', true], ['a@b.ca;', false], ['a@b.ca; c', false],
 ])('%o is a list of addresses: %o', (text, valid) => expect(emailValidator.isValidMultiple(text)).toBe(valid))
+
+test.each([
+  ['Zoe Burke <zoe@b.ca>', 'zoe@b.ca'], ['"Burke, Zoe" <zoe@b.ca>', 'zoe@b.ca'], ['a@b.ca; Zoe <zoe@b.ca>, <c@d.ca>', 'a@b.ca; zoe@b.ca, c@d.ca'],
+  ['Zoe <zoe', 'Zoe <zoe'], [null, undefined],
+])('of %o the addresses stay', (text, addresses) => expect(bareAddresses(text)).toBe(addresses))

@@ -7,3 +7,6 @@ export const emailValidator = {
   /** Addresses parted by commas or semicolons; none is fine too. */
   isValidMultiple: (text?: string | null) => !text || text.split(/[;,]+/).every(emailValidator.isValid),
 }
+
+/** What mail programs copy, "Zoe Burke <zoe@example.com>", as the addresses alone. */
+export const bareAddresses = (text?: string | null) => text?.replace(/(^|[;,]\s*)[^<>;@]*<([^<>\s]+@[^<>\s]+)>/g, '$1$2')
