@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { toAmount, toCents } from '../../../model/cents'
 import { recomputeTotals } from '../../../model/documents/recomputeTotals'
+import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { totalRows } from './totalRows'
 
 test.each([
@@ -17,4 +18,13 @@ test.each([
     const parts = rows.filter(({ isSum }) => !isSum).map(({ amount, sign }) => toCents(amount) * (sign === '−' ? -1 : 1))
     expect(toAmount(parts.reduce((before, next) => before + next, 0))).toBe(totals.estimatedCostWithTax)
   }
+})
+
+test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
+  const tax = { discount: 10, details: [] }
+  const rateOf = (items: object[], place = { readOnly: true, printPreview: true }) =>
+    totalRows(recomputeTotals({ items: items as ShoppingItem[], tax }), { tax, ...place }).find(({ sign }) => sign === '−')?.rate
+  const job = { productId: 1, customQuantity: 3, customPrice: 33.33 }
+  const hours = { productId: 1, customQuantity: 2, customPrice: 60, tax: { details: [] } }
+  expect([rateOf([job]), rateOf([job, hours]), rateOf([job, hours], { readOnly: false, printPreview: false })]).toEqual(['10%', undefined, '10%'])
 })

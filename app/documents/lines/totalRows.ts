@@ -53,7 +53,9 @@ export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printP
     rows.push({ label: label('QV.MARKUP'), rate, amount: markupAmount || null, isTax: true, noPrint: true })
   }
   if (hasDiscount || canOffer) {
-    const rate = percent(tax?.discount, tax?.discountMode)
+    // Beside hours and receipts it holds for a part alone: whoever checks the sum would find another one.
+    const isOfAll = Math.abs((tax?.discount ?? 0) / 100 * (totals.estimatedCost ?? 0) - discountAmount) < 0.1
+    const rate = isOfAll || canOffer ? percent(tax?.discount, tax?.discountMode) : undefined
     // That of a credit makes the credit smaller: it adds to the total.
     rows.push({ label: label('QV.DISCOUNT'), rate, amount: Math.abs(discountAmount) || null, sign: discountAmount > 0 ? '−' : undefined, isTax: true })
   }
