@@ -55,6 +55,24 @@ const isInOtherScreen = importsOf(readdirSync(app, { recursive: true }).map((fil
 /** Who else needs it: each loads what it draws. */
 const placeOf = (id: string, build: Build) => (isInFirstScreen(id, build) ? '-first' : isInLightRoom(id, build) ? '-light' : isInOtherScreen(id, build) ? '-parts' : '')
 
+/** The application needs most records as types alone: what model/ makes of their fields comes along only where something uses it. */
+const unusedChecks: Plugin = {
+  name: 'unused-checks',
+  apply: 'build',
+  transform: {
+    filter: { id: /\/model\/.*\.ts$/ },
+    handler(code) {
+      const made = this.parse(code).body
+        .map((statement) => (statement.type === 'ExportNamedDeclaration' ? statement.declaration : statement))
+        .flatMap((statement) => (statement?.type === 'VariableDeclaration' ? statement.declarations : []))
+        .flatMap(({ init }) => (init?.type === 'CallExpression' ? [init] : []))
+      const mark = (text: string, { start, end }: { start: number, end: number }) =>
+        `${text.slice(0, start)}/* @__PURE__ */ (() => ${text.slice(start, end)})()${text.slice(end)}`
+      return { code: made.reduceRight(mark, code), map: null }
+    },
+  },
+}
+
 /** The contents of the manual have an address of their own, for other programs. In development every file has one. */
 const contents: Plugin = {
   name: 'contents',
@@ -66,7 +84,7 @@ const contents: Plugin = {
 
 export default defineConfig({
   root: 'app',
-  plugins: [vue({ features: { optionsAPI: false } }), texts(), contents],
+  plugins: [vue({ features: { optionsAPI: false } }), texts(), unusedChecks, contents],
   define: Object.fromEntries(headSettings),
   build: {
     outDir: '../build/app', emptyOutDir: true, assetsInlineLimit: 0, reportCompressedSize: false,

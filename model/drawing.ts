@@ -4,9 +4,9 @@ import { id, optionalNumber, record, text } from './record'
 export enum DrawingObjectType { Line = 1, Text = 2 }
 
 /** x0, y0, x1, y1... in the picture under the drawing: x from -1 at its left edge to 1, y from -1 at its lower edge to 1. */
-const points = /* @__PURE__ */ (() => v.array(v.number()))()
+const points = v.array(v.number())
 
-export const drawingObjectRecord = /* @__PURE__ */ (() => record({
+export const drawingObjectRecord = record({
   type: v.enum(DrawingObjectType),
   /** rgba(255,0,0,1.0) */
   color: text(64),
@@ -16,11 +16,11 @@ export const drawingObjectRecord = /* @__PURE__ */ (() => record({
   points,
   fontSize: optionalNumber,
   text: text(512),
-}))()
+})
 export type DrawingObject = v.InferOutput<typeof drawingObjectRecord>
 
 /** What was drawn over a picture, or a signature. */
-export const scrubRecord = /* @__PURE__ */ (() => record({
+export const scrubRecord = record({
   id: optionalNumber,
   /** The record that owns the picture: its share id, else its id. */
   projectId: id,
@@ -30,7 +30,7 @@ export const scrubRecord = /* @__PURE__ */ (() => record({
   /** Strokes of older drawings, which are always blue. */
   lines: v.nullish(v.array(record({ line: points }))),
   objects: v.nullish(v.array(drawingObjectRecord)),
-}))()
+})
 export type Scrub = v.InferOutput<typeof scrubRecord>
 export type ScrubLine = NonNullable<Scrub['lines']>[number]
 

@@ -16,12 +16,12 @@ export const importKinds = ['productlist', 'clientlist', 'importinvoice', 'impor
 export type ImportKind = typeof importKinds[number]
 
 /** Which column of a file becomes what. The server finds out the separator by itself. */
-export const importLayout = /* @__PURE__ */ (() => v.object({
+export const importLayout = v.object({
   importType: v.picklist(importKinds), bannerId: id, storeId: id,
   accessRight: v.pipe(requiredNumber, v.picklist([ItemAccess.User, ItemAccess.Team])),
   sep: text(1), header: flag,
   cols: v.array(v.object({ pos: v.pipe(requiredNumber, v.integer(), v.minValue(0)), type: v.pipe(requiredNumber, v.integer()) })),
-}))()
+})
 export type ImportLayout = v.InferOutput<typeof importLayout>
 
 /** The first lines of an uploaded file, and how it was imported, if it was. */

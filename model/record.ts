@@ -1,10 +1,6 @@
 import * as v from 'valibot'
 
-/**
- * A record whose named fields are checked and whose other fields are kept. An update may hold any part of it: v.partial(record).
- * Write every field out: fields that are spread in would carry the checks into the application's scripts.
- */
-// @__NO_SIDE_EFFECTS__
+/** A record whose named fields are checked and whose other fields are kept. An update may hold any part of it: v.partial(record). */
 export function record<Fields extends v.ObjectEntries>(fields: Fields) {
   return v.looseObject(fields) as unknown as v.ObjectSchema<Fields, undefined>
 }
@@ -13,21 +9,15 @@ export function record<Fields extends v.ObjectEntries>(fields: Fields) {
 export const requiredNumber = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())
 
 // What most fields are, where each may be missing: { name: text(255), paid: flag, total: number }
-// @__NO_SIDE_EFFECTS__
 export function requiredText(length: number) {
   return v.pipe(v.string(), v.maxLength(length))
 }
-// @__NO_SIDE_EFFECTS__
 export function text(length: number) {
   return v.nullish(requiredText(length))
 }
-// Where a file also has what the application uses, v.nullish(...) in its place would bring all checks along.
-// @__NO_SIDE_EFFECTS__
 export const part = <Entry extends v.GenericSchema>(entry: Entry) => v.nullish(entry)
-// @__NO_SIDE_EFFECTS__
 export const word = <const Words extends readonly string[]>(words: Words) => v.picklist(words)
 export const optionalNumber = v.nullish(requiredNumber)
-// @__NO_SIDE_EFFECTS__
 const upTo = (most: number) => v.pipe(requiredNumber, v.minValue(-most), v.maxValue(most))
 /** No more than can be typed. */
 export const requiredAmount = upTo(99_999_999.99)
@@ -40,11 +30,8 @@ export const requiredMoment = v.pipe(
   v.transform((text) => new Date(text).toISOString()))
 export const moment = v.nullish(requiredMoment)
 export const id = v.nullish(v.union([v.string(), v.number()]))
-// @__NO_SIDE_EFFECTS__
 export function oneOf<Member extends number>(values: Record<string, Member | string>) {
   return v.nullish(v.pipe(requiredNumber, v.custom<Member>((value) => typeof values[String(value)] === 'string')))
 }
-// @__NO_SIDE_EFFECTS__
 export const list = <Entry extends v.GenericSchema>(entry: Entry) => v.nullish(v.array(entry))
-// @__NO_SIDE_EFFECTS__
 export const between = (min: number, max: number) => v.nullish(v.pipe(requiredNumber, v.minValue(min), v.maxValue(max)))
