@@ -4,12 +4,18 @@ import { startApp } from './appController'
 import { authPersistence } from './core/device/authPersistence'
 import { broadcast } from './core/events'
 import { router } from './core/navigation/router'
+import { shell } from './core/navigation/shell'
 import { res } from './core/texts/texts'
 
 beforeAll(() => {
   vi.stubGlobal('fetch', () => Promise.reject(new Error('no server')))
   for (const path of ['/clients', '/form-emb/:id']) router.addRoute({ path, component: {} })
+  history.replaceState(null, '', '/estimate-preview/1')
   startApp()
+})
+
+test('what a client opens has no frame of the business around it, not even in the first drawing', () => {
+  expect([shell.fullScreen, shell.preview]).toEqual([true, true])
 })
 
 test('a page that an editor keeps from scrolling leaves the next one free', async () => {

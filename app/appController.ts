@@ -39,6 +39,8 @@ export function startApp() {
   router.beforeEach(enterBusiness)
   router.beforeEach((to, from) => keepsScreen(to, from) || startScreen(to))
   on('routeChangeCanceled', () => setPageKind(simplifyUrl(screen.route.fullPath)))
+  // The page may be drawn before its first change of screen has begun.
+  setPageKind(simplifyUrl(location.pathname + location.search))
   writeHead()
   watchEffect(titlePage)
   watchWindow()
