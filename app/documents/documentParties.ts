@@ -1,11 +1,8 @@
 import type { Project, ProjectListEntry } from '../../model/documents/project'
 import { isWork, ProjectType } from '../../model/documents/projectType'
-import { showError } from '../core/dialogs/errors'
-import { alert } from '../core/dialogs/messages'
 import { broadcast } from '../core/events'
-import { changeQuery, navigateTo } from '../core/navigation/navigation'
 import { question } from '../core/questions'
-import { res, type TextKey } from '../core/texts/texts'
+import { res } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 
@@ -32,7 +29,7 @@ declare module '../core/events' {
 }
 
 /** Whom a document is for, and the project that it belongs to. */
-export function documentParties({ records }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
+export function documentParties({ records }: SavedDocument, editing: DocumentEditing) {
   /** The document has a client or property that could not be loaded, which is not the same as having none. */
   function isClientMissing() {
     const { clientId, propertyId } = records.project ?? {}
@@ -55,38 +52,12 @@ export function documentParties({ records }: SavedDocument, editing: DocumentEdi
     })
   }
 
-  /** Stores the parent and says so. */
-  async function setParent(parent: { id?: number | null, name?: string | null }, done: TextKey) {
-    const project = records.project!
-    const before = { parentProjectId: project.parentProjectId, parentProjectName: project.parentProjectName }
-    Object.assign(project, { parentProjectId: parent.id ?? null, parentProjectName: parent.name ?? null })
-    try {
-      await editing.saveProject()
-      changeQuery('parentprojectid', parent.id ?? null, false)
-      updateEventLog()
-      await alert({ caption: res(done), msg: res('QV.SUCCESSFUL') })
-    } catch (failure) {
-      Object.assign(project, before)
-      showError(failure)
-    }
-  }
-
   return {
     showclientSelector, isClientMissing,
     jumpToClient() {
       const isOpen = !isWork(records.project?.typeId) || records.project?.owned
       if (isOpen && editing.isEditable() && !editing.isClientReadOnly()) showclientSelector()
     },
-    /** Answers whether the document has moved. */
-    async moveToProject() {
-      const choice = await question('select-project', { typeIds: [ProjectType.Project], parentProject: records.project, showCreateProject: true })
-      if (!choice) return false
-      const { project, created } = choice
-      if (created) navigateTo(`/project/props/${project.id}`)
-      else await setParent({ id: Number(project.id) || null, name: project.name }, 'JOB.MOVETOPRJ')
-      return true
-    },
-    moveOutFromProject: () => setParent({}, 'JOB.MOVEOUTPRJ'),
     getParentProjectName: () => (records.project?.parentProjectId ? records.project.parentProjectName || res('NO.NAMES') : null),
   }
 }

@@ -4,8 +4,7 @@ import { analyticsService } from '../core/device/analytics'
 import { askLateDialog } from '../core/dialogs/lateDialog'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
-import type { DocumentEditing } from './documentEditing'
-import type { SavedDocument } from './documentRecords'
+import type { DocumentView } from './projectBaseController'
 
 /** Opens the pictures and files of a document, to add, change and remove them. */
 export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
@@ -14,15 +13,15 @@ export function showProjectImageSelector(control: AttachmentsControl, onClosed?:
 }
 
 /** The pictures and files of a document: its page shows them, and a dialog changes them. */
-export function documentPictures({ records }: SavedDocument, editing: DocumentEditing) {
+export function documentPictures(view: DocumentView) {
   function owner(): AttachmentOwner {
-    const project = records.project!
+    const project = view.project!
     project.images ??= []
     return { type: 'project', id: project.shareId || project.id!, name: project.name, images: project.images }
   }
 
   /** A sent document changes in its next version, and a new one is stored before it gets a picture. */
-  const beforeChange = async () => await editing.enableEdition(editing.ensureStored) && owner()
+  const beforeChange = async () => await view.base.enableEdition(view.base.ensureStored) && owner()
   const changing = attachmentsControl(owner, { beforeChange })
 
   /** The document gets its address first: a change of address closes all dialogs. */
@@ -35,10 +34,10 @@ export function documentPictures({ records }: SavedDocument, editing: DocumentEd
   }
 
   return {
-    showProjectImageSelector: select,
-    attachmentsControl: attachmentsControl(owner, {
+    select,
+    shown: attachmentsControl(owner, {
       open(attachment) {
-        const { isFrozen, status } = records.project!
+        const { isFrozen, status } = view.project!
         if (isFrozen || status === ProjectStatus.Done || status === ProjectStatus.Invoiced) changing.preview(attachment)
         else select()
       },

@@ -1,6 +1,6 @@
 import { codeOf, usualColor, type DocumentStyle } from '../../model/documents/documentStyle'
 import type { DocumentTemplate } from '../../model/documents/documentTemplate'
-import shared from './document.css?raw'
+import paper from './paper.css?raw'
 
 const bar = 'style-color style-background-color'
 
@@ -35,12 +35,12 @@ const wideOnPaper = (sheet: string) => sheet.replace(/@container \(min-width: 34
 
 const sheets = import.meta.glob<string>('./styles/*.css', { query: '?raw', import: 'default' })
 
-/** The style sheet of documents with this template. Two styles may share a class, so a page holds one of them at a time. */
+/** What a template adds to document.css. Two styles may share a class, so a page holds one of them at a time. */
 export async function sheetOf(template?: DocumentTemplate | null) {
   const { stylesheet, color, backgroundColor, lightBackgroundColor } = template ?? {}
-  // The default style is the shared sheet as it stands.
+  // The default style has none.
   const sheet = await sheets[`./styles/${codeOf(template?.code)}.css`]?.() ?? ''
-  const painted = `${shared}\n${wideOnPaper(sheet)}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
+  const painted = `${paper}\n${wideOnPaper(sheet)}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
     .replaceAll('$LIGHTBACKGROUNDCOLOR', () => lightBackgroundColor ?? '')
   return [stylesheet, painted].filter(Boolean).join('\n')
 }
