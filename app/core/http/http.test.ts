@@ -180,17 +180,18 @@ test('an answer that does not come, and the page of another network, are a lost 
     })),
     hotel: () => new Response('<h1>Welcome to our hotel</h1>', { headers: { 'Content-Type': 'text/html' } }),
     proxy: () => new Response('<h1>Bad Gateway</h1>', { status: 502 }),
+    blocked: () => new Response('<h1>Accept our terms first</h1>', { status: 403 }),
   }
   vi.stubGlobal('fetch', async (address: string, { signal }: { signal: AbortSignal }) => answers[address.split('/').at(-1)!](signal))
   const ended: unknown[] = []
   const note = (answer: Answer) => ended.push(`${answer.config.url} ${JSON.stringify(answer.data)} ${answer.status}`)
-  for (const request of [{ url: 'silent' }, { url: 'silent', patience: 300 }, { url: 'slow' }, { url: 'hotel' }, { url: 'hotel', bytes: true }, { url: 'proxy' }]) {
+  for (const request of [{ url: 'silent' }, { url: 'silent', patience: 300 }, { url: 'slow' }, { url: 'hotel' }, { url: 'hotel', bytes: true }, { url: 'proxy' }, { url: 'blocked' }]) {
     http.send(request).then(note, note)
   }
   await vi.advanceTimersByTimeAsync(59_000)
-  expect(ended).toEqual(['hotel undefined -1', 'hotel undefined -1', 'proxy undefined -1'])
+  expect(ended).toEqual(['hotel undefined -1', 'hotel undefined -1', 'proxy undefined -1', 'blocked undefined -1'])
   await vi.advanceTimersByTimeAsync(62_000)
-  expect(ended.slice(3)).toEqual(['silent undefined -1', 'slow [1,2,3] 200'])
+  expect(ended.slice(4)).toEqual(['silent undefined -1', 'slow [1,2,3] 200'])
   vi.useRealTimers()
 })
 

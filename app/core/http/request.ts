@@ -31,7 +31,7 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
     const response = await transfer(address, message, patience)
     const { ok, status, statusText, headers } = response
     if (ok && bytes && headers.get('content-type')?.startsWith('text/html')) throw new Error(foreign)
-    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok || [502, 503, 504].includes(status))
+    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok || givenByOthers.includes(status))
     answer = { status, statusText, data, header: (name) => headers.get(name), config }
     if (ok) return answer
   } catch {
@@ -66,6 +66,7 @@ function addressOf(url: string, query: object) {
 
 /** The network of a hotel answers with its own page until one has signed in there, a proxy while the server starts again. */
 const foreign = 'Not an answer of the server'
+const givenByOthers = [401, 403, 404, 502, 503, 504, 511]
 
 function parse(text: string, mustBeData: boolean) {
   try {
