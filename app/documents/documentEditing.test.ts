@@ -120,3 +120,17 @@ test('what is typed into an estimate that a colleague has sent goes into its nex
     expect([project.description, makeVersion.mock.calls.length]).toEqual([description, versions])
   }
 })
+
+test('an estimate that its client has accepted meanwhile is edited by nobody who has not read so', async () => {
+  const makeVersion = vi.spyOn(projectService, 'newProject').mockImplementation(async (project, { seenStatus } = {}) => {
+    if (seenStatus !== ProjectStatus.Accepted) throw { status: 409, data: { code: 'status_changed', status: ProjectStatus.Accepted } }
+    return { ...project, isFrozen: false, status: ProjectStatus.Draft }
+  })
+  for (const [button, status, versions] of [[-1, ProjectStatus.Accepted, 1], [0, ProjectStatus.Draft, 2]] as const) {
+    makeVersion.mockClear()
+    const { editing, project } = opened({ isFrozen: true, status: ProjectStatus.Pending })
+    const edited = editing.enableEdition(() => {})
+    await press(button)
+    expect([await edited, project.status, makeVersion.mock.calls.length]).toEqual([versions === 2, status, versions])
+  }
+})

@@ -24,6 +24,7 @@ import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { documentTitle } from './documentTitle'
+import { goesByItself } from './documentVersions'
 import { newInvoiceWanted } from './newInvoiceWanted'
 import { isOutdated, projectService } from './projectService'
 
@@ -45,8 +46,6 @@ declare module '../core/events' {
   }
 }
 
-/** What becomes of a document that was sent without anybody's doing. */
-const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
 const { Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced, ToOrder, Ordered, Delivered } = Status
 
 /** Where each kind of screen leads back to; what stands alone has no project above it. */

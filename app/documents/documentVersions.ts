@@ -1,19 +1,25 @@
 import { isEditable as mayEdit } from '../../model/accessRights'
 import { isFrozen } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
-import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
+import { broadcast } from '../core/events'
+import { statusMeanwhile } from '../core/http/answer'
+import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { loadedDocument, type SavedDocument } from './documentRecords'
 import { sectionOf, type DocumentPlace } from './documentPlace'
 import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
+
+/** What becomes of a document that was sent without anybody's doing. */
+export const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
 
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
@@ -27,7 +33,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     return !!section && !mayEdit(getUserProfile()[section], project, authPersistence.getUserId())
   }
   const isEditable = () => !!records.project && !isFrozen(records.project) && !isReadOnly()
-  const isDraft = () => !records.project || records.project.status === ProjectStatus.Draft
+  const isDraft = () => !records.project || records.project.status === Status.Draft
   const isClientReadOnly = () => !isDraft() || !isEditable()
 
   let copy: Promise<boolean> | undefined
@@ -35,9 +41,10 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   /** The next version takes the place of a frozen document and goes on under its id; the sent one stays readable by its link. */
   async function makeVersion(project: Project) {
     project.isCloningSharedToOwned = true
-    const status = project.isTask ? ProjectStatus.InProgress : project.status
+    const { status: seenStatus } = project
+    const status = project.isTask ? Status.InProgress : seenStatus
     try {
-      const version = await underWait(() => projectService.newProject({ ...project, status }),
+      const version = await underWait(() => projectService.newProject({ ...project, status }, { seenStatus }),
         { message: copying(project), minimumDelaySec: 1 })
       // When another tab was quicker, the answer is its version; the changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
@@ -45,25 +52,40 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
       place.updateProjectIdInUrl()
       updateEventLog()
       return true
-    } catch (failure) {
-      showError(failure)
-      return false
     } finally {
       project.isCloningSharedToOwned = false
     }
   }
 
-  async function canChange(reason = '') {
+  /** The client may have accepted since this page was read: nobody takes that back without having read so. */
+  const versionOf = (project: Project): Promise<boolean> => makeVersion(project).catch(async (failure) => {
+    const now = statusMeanwhile(failure)
+    if (now === undefined) {
+      showError(failure)
+      return false
+    }
+    saved.take({ status: now })
+    if (goesByItself.includes(now) || await changeAllTheSame(now)) return versionOf(project)
+    broadcast('refresh')
+    return false
+  })
+
+  /** `isLate`: others have sent or finished it while its user wrote. */
+  function isWanted({ status }: Project, isLate: boolean) {
+    if (isLate && status && !goesByItself.includes(status)) return changeAllTheSame(status)
+    if (!isLate && status === Status.Pending) return true
+    const msg = isLate ? `${res('BD.SENTMEANWHILE')} ${res('QV.ENABLEEDITIONALERT')}` : res('QV.ENABLEEDITIONALERT')
+    return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.EDIT', noText: 'QV.CANCEL' })
+  }
+
+  async function canChange(isLate = false) {
     const { project } = records
     if (!project) return false
     if (copy) return copy
     if (!isFrozen(project)) return true
     // What was asked of others stays as they read it.
-    if (project.typeId === ProjectType.BidRequest) return false
-    if ((reason || project.status !== ProjectStatus.Pending) && !await confirm({
-      caption: res('QV.CONFIRM'), msg: reason + res('QV.ENABLEEDITIONALERT'), yesText: 'QV.EDIT', noText: 'QV.CANCEL',
-    })) return false
-    copy = makeVersion(project).finally(() => { copy = undefined })
+    if (project.typeId === ProjectType.BidRequest || !await isWanted(project, isLate)) return false
+    copy = versionOf(project).finally(() => { copy = undefined })
     return copy
   }
 
@@ -90,7 +112,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     try {
       await readAnew()
       const index = records.project!.items!.findIndex(({ id }) => id === lineId)
-      if (await canChange(`${res('BD.SENTMEANWHILE')} `)) await change(records.project!.items![index])
+      if (await canChange(true)) await change(records.project!.items![index])
       else saved.undo()
     } catch (failure) {
       showError(failure)

@@ -51,7 +51,7 @@ export const projectService = {
 
   createProject: (project: Project = {}, query?: object) => http.post<Project>('project', project, query),
   /** The next version of a frozen document, which goes on under its id. */
-  newProject: (project: Project) => http.post<Project>('project', project, { overwrite: 1 }),
+  newProject: (project: Project, seen?: Pick<SaveOptions, 'seenStatus'>) => http.post<Project>('project', project, { overwrite: 1, ...seen }),
   copyProject: (project: Project, requestKey?: string) => http.post<Project>('project', project, { copy: true, requestKey }),
   createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null, requestKey?: string }, body?: object) =>
     http.post<Project>('projectfactory', body, query),

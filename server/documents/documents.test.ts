@@ -57,6 +57,9 @@ test('sending freezes, an edit makes a new version, and the old link shows what 
   expect(mails().find((mail) => /^To: ann/m.test(mail))).toMatch(/Estimate 1 was accepted\r\n\r\nFeld\r\n\r\nhttp\S+\/estimate\/1/)
 
   const sent = await read(id)
+  // Who still reads that it was sent takes back no acceptance by mistake.
+  expect((await ann.ask(`POST project?overwrite=1&seenStatus=${ProjectStatus.Sent}`, sent)).data)
+    .toMatchObject({ code: 'status_changed', status: ProjectStatus.Accepted })
   const edited = await create({ ...sent, description: 'Deck and stairs', items: [...sent.items, { customName: 'Stairs', customQuantity: 1, customPrice: 96 }] }, '?overwrite=1')
   expect(edited).toMatchObject({ id, status: ProjectStatus.Draft, isFrozen: false, isShared: false, description: 'Deck and stairs', estimatedCost: 600, name: '1' })
   expect(await visit()).toMatchObject({ status: ProjectStatus.Canceled, isReplaced: true, description: 'Deck', estimatedCost: 504 })

@@ -4,6 +4,7 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
+import { refuseMoved } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
@@ -26,6 +27,8 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   documents.current(ask, old.id)
   // Another tab was quicker: what it has changed since stays.
   if (!documents.isLocked(old)) return old.id
+  const status = goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft
+  refuseMoved(ask, { status }, old)
   if (old.status === ProjectStatus.Canceled) refuseBilledAnew(db, old)
 
   const { caller } = ask
@@ -50,7 +53,7 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...hidesPrices(ask, old) && storedPrices(old), ...documents.ownReferences(ask, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,
-    status: goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft, isFrozen: false,
+    status, isFrozen: false,
   })
   documents.lines.count(old.id, changed)
   // The page may have left some out.
