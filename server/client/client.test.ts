@@ -72,8 +72,8 @@ test('merging gives everything to the other client, and what was one becomes the
   db.run(sql`insert into schedule (share, workspace, user, client) values ('link', 1, 1, 1)`)
   const { data: income } = await ask('POST income', { amount: 20, validated: true, clientId: 1 })
   const merge = (clientId: number, clientDestId: number, by = ask) => by('POST mergeclient', { clientId, clientDestId, keepAsContact: true })
-  const refused = [await merge(1, 1), await merge(1, 3), await merge(1, 99), await merge(1, 2, (await person('other@example.com')).ask)]
-  expect(refused.map(({ status }) => status)).toEqual([400, 400, 404, 404])
+  const refused = [await ask('PUT client/1?modified=parentClientId', { parentClientId: 1 }), await merge(1, 1), await merge(1, 3), await merge(1, 99), await merge(1, 2, (await person('other@example.com')).ask)]
+  expect(refused.map(({ status }) => status)).toEqual([400, 400, 400, 404, 404])
 
   expect((await merge(1, 2)).status).toBe(200)
   expect(await names('', 'all')).toEqual(['Ann Roy'])

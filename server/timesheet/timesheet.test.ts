@@ -27,6 +27,9 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   await owner.ask(`PUT worklog/${timer.id}?modified=lastPauseDate`, { lastPauseDate: new Date(Date.now() - 60_000) })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, lastPauseDate: null, pauseDurationSec: expect.closeTo(60, -1), comment: 'Sink\nTap' })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, comment: 'Sink\nTap' })
+  const earlier = new Date(Date.now() - 3600_000).toISOString()
+  await log({ startDate: earlier })
+  expect(await log({ startDate })).toMatchObject({ id: timer.id, startDate: earlier })
   const others = [await log({ startDate, clientId: null }), await log({ startDate, durationSec: 60 })].map(({ id }) => id)
   expect(new Set([timer.id, ...others]).size).toBe(3)
 

@@ -88,7 +88,7 @@ export function timesheet(house: House) {
 
   /** The timer that somebody has begun on another device for the same work: it goes on. One that runs for half a day was forgotten. */
   function begun(ask: MemberAsk, user: number) {
-    const { clientId, projectId, durationSec, comment } = check(workLogRecord, ask.body)
+    const { clientId, projectId, startDate, durationSec, comment } = check(workLogRecord, ask.body)
     const now = new Date()
     const isNew = typeof durationSec === 'number' || !isEditable(ask.caller.rights.timesheet, { userId: user }, ask.caller.user)
     const [timer] = isNew ? [] : logs.find(sql`workspace = ${ask.caller.workspace} and user = ${user}
@@ -97,6 +97,8 @@ export function timesheet(house: House) {
     const { id, lastPauseDate, pauseDurationSec } = timer
     const pausedSec = lastPauseDate ? Math.round(diffSec(now, new Date(lastPauseDate))) : 0
     logs.put(id, {
+      // Who began before anybody clocked them in has worked since then.
+      ...startDate && startDate < timer.startDate! && { startDate },
       lastPauseDate: null, pauseDurationSec: (pauseDurationSec ?? 0) + pausedSec,
       comment: comment && !timer.comment?.includes(comment) ? [timer.comment, comment].filter(Boolean).join('\n') : timer.comment,
     })
