@@ -95,7 +95,8 @@ test('an owner on a journey says once by which clock the hours go; clients are o
   await monday.getByRole('button', { name: 'Closed', pressed: true }).waitFor()
 
   await ask('POST', 'share', { action: 18, clientId: client.id, email: address, subject: 'Book', body: 'Hi', urlLabel: 'Book' })
-  const booking = await open(linkIn(address, 'schedule'), { ...phone, timezoneId: 'America/Chicago' })
+  const booking = await open(linkIn(address, 'schedule'), { ...phone, timezoneId: 'America/New_York' })
+  await booking.getByText('All times: Central Time').waitFor()
   await booking.locator('.slots').getByRole('button', { name: '8:00 AM' }).first().tap()
   await booking.getByText('Confirmed').waitFor()
   const [{ startDate }] = (await ask('GET', 'agenda')).items
