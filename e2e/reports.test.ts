@@ -24,6 +24,11 @@ test('a report adds up its period, opens what stands behind a line, and goes to 
   await page.getByRole('button', { name: 'All Clients' }).click()
   await page.getByRole('dialog').getByText('Adaeze').click()
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
+  // What a client has to pay is chosen already: "Create" made an empty invoice.
+  await page.getByRole('tab', { name: 'Client' }).click()
+  await page.getByRole('button', { name: 'Invoice Expenses' }).click()
+  await page.getByRole('dialog').getByText('$521.30').waitFor()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('tab', { name: 'Income' }).click()
   await page.getByText('Report of all the incomes.').waitFor()
   await page.reload()
