@@ -53,7 +53,7 @@ const isInOtherScreen = importsOf(readdirSync(app, { recursive: true }).map((fil
   .filter((file) => file.endsWith('Screen.vue') && !likeDocuments.test(file)))
 
 /** Who else needs it: each loads what it draws. */
-const placeOf = (id: string, build: Build) => (isInFirstScreen(id, build) ? '-first' : isInLightRoom(id, build) ? '-light' : isInOtherScreen(id, build) ? '-parts' : '')
+const placeOf = (id: string, build: Build) => (isInFirstScreen(id, build) ? '-first' : isBesideFirst(id, build) ? '-beside' : isInLightRoom(id, build) ? '-light' : isInOtherScreen(id, build) ? '-parts' : '')
 
 /** The application needs most records as types alone: what model/ makes of their fields comes along only where something uses it. */
 const unusedChecks: Plugin = {
