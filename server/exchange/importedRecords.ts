@@ -142,7 +142,8 @@ export function importedRecords(house: House) {
           if (written.length) put(record.id, part(written, fields) as never)
           // A file may name a record twice: what it was before the first time counts.
           const isAgain = row?.run === run
-          const former = isAgain ? row.before && JSON.parse(row.before) as Before : { values: {}, row }
+          // What the import before that had changed can't be taken back any more. Kept as well, it would double with each import.
+          const former = isAgain ? row.before && JSON.parse(row.before) as Before : { values: {}, row: row && { ...row, before: null } }
           const before = former && JSON.stringify({ row: former.row, values: { ...part(written, record), ...former.values } })
           const said = JSON.stringify({ ...row && JSON.parse(row.fields), ...fields })
           write(kind, caller, { ...next, record: record.id, fields: said, before })

@@ -149,6 +149,17 @@ test('an import that fails halfway, or whose server ended, leaves everything as 
   expect(await clients()).toEqual(before)
 })
 
+test('a price list that comes each month leaves no more behind than the last time', async () => {
+  const { db, bring } = await importer()
+  async function kept(price: number) {
+    await bring(`Name,Price\nBoard,${price}`, 'productlist', [Name, Price])
+    return db.get<{ size: number | null }>(sql`select length(before) as size from imported`)!.size
+  }
+  const [, second, , fourth] = [await kept(1), await kept(2), await kept(3), await kept(4)]
+  expect(second).toBeGreaterThan(0)
+  expect(fourth).toBe(second)
+})
+
 test('what is no list is sent back; a list without names of columns keeps its first line', async () => {
   const { ann, upload, bring, clients } = await importer()
   for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('not a CSV') } })
