@@ -85,7 +85,10 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       Object.assign(project, { status: oldStatus, isFrozen })
       const meanwhile = statusMeanwhile(failure)
       if (meanwhile !== undefined) return goOnFrom(meanwhile, status, isAsked)
-      if (!isOutdated(failure)) return showError(failure, { retry: () => storeStatus(status, isAsked) })
+      // What follows waits for the next try: a client is thanked for that one, too.
+      if (!isOutdated(failure)) {
+        return new Promise((done) => showError(failure, { retry: () => storeStatus(status, isAsked).then(done), giveUp: done }))
+      }
       broadcast('refresh')
       return showError(failure)
     }
