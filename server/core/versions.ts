@@ -53,6 +53,8 @@ const all: Change[] = [
     db.run(sql`create table bill (
       invoice integer not null references project on delete cascade, line integer references shoppingitem on delete cascade,
       kind text not null, record integer not null)`)
+    // Each entry of a business looks there for itself, also below: without it, twice the entries would take four times as long.
+    db.run(sql`create index bill_record on bill (record, kind)`)
     db.run(sql`insert into bill (invoice, line, kind, record)
       select project, line.id, substr(value, 1, instr(value, ' ') - 1), cast(substr(value, instr(value, ' ')) as integer)
       from shoppingitem as line join project on project.id = line.project, json_each(line.data, '$.entries')
