@@ -12,7 +12,8 @@ interface View {
 }
 
 /**
- * The pictures and files of a record's screen: <Attachments :control="recordPictures(view, 'loan')" :read-only="view.isReadOnly" />
+ * The pictures and files of a record's screen: const pictures = recordPictures(view, 'loan'), then
+ * <Attachments :control="pictures" :read-only="view.isReadOnly" />
  * The address names the one that is drawn on, and so has a place for it: /loan/:loanId/:imageId?
  */
 export function recordPictures(view: View, type: string, path = `/${type}`) {

@@ -1,13 +1,13 @@
 import { FocusPriority, type FocusItem } from '../../model/focus'
 import { duration, smartDate } from '../controls/display/dateText'
-import { label, res, type TextKey } from '../core/texts/texts'
+import { label, res } from '../core/texts/texts'
 
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
 
 /** The first line of an entry: why it wants a look, and which one it is. */
 export function getTitle({ status, priority, title, date, durationSec }: FocusItem) {
   if (!status) return title ?? ''
-  const reason = `FOCUS.${priority ?? 0}` as TextKey
+  const reason = `FOCUS.${priority ?? FocusPriority.None}` as const
   const since = (seconds: number) => `${res(reason)} (${duration(seconds)})`
   if (priority === WorkLogsInProgress && !title && date) return since(Math.max(0, (Date.now() - new Date(date).getTime()) / 1000))
   if (priority === InvoiceOverdue && durationSec) return since(durationSec)

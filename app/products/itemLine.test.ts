@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest'
+import type { Project } from '../../model/documents/project'
+import { ProjectStatus } from '../../model/documents/projectStatus'
+import { endPopup, popup } from '../core/dialogs/messages'
+import { shoppingListService } from '../documents/lines/shoppingListService'
+import { projectService } from '../documents/projectService'
+import { itemLine } from './itemLine'
+
+const { Accepted, Sent, Viewed } = ProjectStatus
+
+test.each([
+  ['only looked at it', Viewed, 0, Viewed],
+  ['has accepted it, which the business reads', Accepted, 1, Accepted],
+])('an item is changed in a sent estimate though its client meanwhile %s', async (_, now, asked, kept) => {
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ id: 7, typeId: 0, status: Sent, isFrozen: true, items: [{ id: 3 }] })
+  const change = vi.spyOn(shoppingListService, 'updateShoppingItem').mockResolvedValue({} as never)
+  const made: Project[] = []
+  vi.spyOn(projectService, 'newProject').mockImplementation(async (project, seen) => {
+    if (seen?.seenStatus !== now) throw { status: 409, data: { code: 'status_changed', status: now } }
+    made.push(project)
+    return { ...project, isFrozen: false, items: [{ id: 8 }] }
+  })
+  const line = itemLine({ label: 'Paint' }, { projectId: '7', itemId: '3', groupName: undefined, elementId: undefined, order: undefined })
+  await line.load()
+  line.apply()
+  const storing = line.store()
+  if (asked) {
+    await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+    expect(made).toEqual([])
+    endPopup(popup.shown!.buttons[0].act)
+  }
+  await storing
+  expect(made.map(({ status }) => status)).toEqual([kept])
+  expect(change.mock.lastCall![1]).toMatchObject({ id: 8, customName: 'Paint' })
+})
