@@ -20,6 +20,8 @@ import { shoppingListService } from './lines/shoppingListService'
 
 /** What becomes of a document that was sent without anybody's doing. */
 export const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
+/** For a next version that was refused, since the document has another status by now: whether its writer goes on from that one. */
+export const goesOnFrom = async (now: Status) => goesByItself.includes(now) || await changeAllTheSame(now)
 
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
@@ -65,7 +67,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
       return false
     }
     saved.take({ status: now })
-    if (goesByItself.includes(now) || await changeAllTheSame(now)) return versionOf(project)
+    if (await goesOnFrom(now)) return versionOf(project)
     broadcast('refresh')
     return false
   })
