@@ -19,13 +19,19 @@ beforeAll(async () => {
   browser = await chromium.launch({ executablePath: findBrowser(), args: ['--disable-quic', '--disable-component-update', withoutOthers(url)] })
 })
 afterEach(async () => {
-  await Promise.all(contexts.map((context) => context.close()))
+  await Promise.all(contexts.map(leave))
   contexts = []
   const seen = faults
   faults = []
   expect(seen, 'uncaught errors in the page').toEqual([])
 })
 afterAll(() => browser.close())
+
+/** What still answers a request in place of the server may fail from here on: nobody waits for it. */
+async function leave(context: BrowserContext) {
+  await Promise.all([context, ...context.pages()].map((place) => place.unrouteAll({ behavior: 'ignoreErrors' })))
+  await context.close()
+}
 
 /** A browser of its own, as another person would have: its own storage and sign-in. */
 export async function person(options: BrowserContextOptions = desk) {
