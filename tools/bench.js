@@ -1,6 +1,5 @@
 // npm run bench: how soon somebody can begin, and how long they wait for what is large.
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { gzipSync } from 'node:zlib'
+import { rmSync, statSync, writeFileSync } from 'node:fs'
 import { version } from '../model/version.js'
 import { build } from './build.js'
 import { install } from './install.js'
@@ -53,7 +52,7 @@ try {
     say(slower === 1 ? 'On this computer:' : `On one that is ${slower} times slower:`)
     console.table(await compareVisits(browser, url, slower))
   }
-  const [first, all] = ['first.en', 'en'].map((name) => rounded(gzipSync(readFileSync(`build/app/translations/${name}.${version}.json`)).length / 1024))
+  const [first, all] = ['first.en', 'en'].map((name) => rounded(statSync(`build/app/translations/${name}.${version}.json.br`).size / 1024))
   say(`Of that, the texts are ${first} KB; those of all rooms, ${all} KB, come beside the first screen.`)
   const opened = []
   for (const path of [`/estimate/${large.short}`, `/job/${large.job}`, '/template-edit', '/agenda', '/timesheet', '/reports']) opened.push(await sizeOf(browser, url, path, large.guest))
