@@ -57,13 +57,13 @@ const isInOtherRoom = importsOf(otherScreens.filter((file) => !/(Job|MaterialLis
 function documentPart(...module: Parameters<Test>) {
   const isEdited = isInEditor(...module) || isInDays(...module) && isInReports(...module)
   const isPaid = isInPayment(...module)
-  const part = isInSent(...module) || isPaid && isEdited ? 'sent' : isPaid ? 'payment' : isEdited ? 'editor' : isInPictures(...module) && 'pictures'
-  if (!part) return null
-  const isForClient = part === 'sent' || part === 'payment'
-  // The business has seen its first screen.
-  if (isInFirstScreen(...module)) return isForClient ? `${part}-first` : null
-  if (isBesideFirst(...module)) return isForClient ? `${part}-beside` : null
-  return part + (isInLightRoom(...module) ? '-light' : isInOtherRoom(...module) ? '-parts' : part !== 'payment' && isInOtherDocument(...module) ? '-documents' : '')
+  const isShared = isEdited || isInOtherRoom(...module)
+  const part = isInSent(...module) || isPaid && isShared ? 'sent' : isPaid ? 'payment' : isEdited ? 'editor' : isInPictures(...module) && 'pictures'
+  if (!part || part === 'payment') return part || null
+  // The business has seen its first screen, a client hasn't.
+  if (isInFirstScreen(...module)) return part === 'sent' ? 'frame' : null
+  if (isBesideFirst(...module)) return part === 'sent' ? 'sent-beside' : null
+  return part + (isInLightRoom(...module) ? '-light' : isInOtherRoom(...module) ? '-parts' : isInOtherDocument(...module) ? '-documents' : '')
 }
 
 /** The application needs most records as types alone: what model/ makes of their fields comes along only where something uses it. */
@@ -110,7 +110,7 @@ export default defineConfig({
         assetFileNames: ({ names }) => (names.some((name) => name.endsWith('.css')) ? 'assets/[hash:7][extname]' : 'assets/[name]-[hash][extname]'),
         codeSplitting: {
           groups: [
-            { debugName: 'frame', name: (id, context) => (isInFrame(id, context) ? 'frame' : null), priority: 3 },
+            { debugName: 'frame', name: (id, context) => (isInFrame(id, context) || documentPart(id, context) === 'frame' ? 'frame' : null), priority: 3 },
             { debugName: 'documents', includeDependenciesRecursively: false, name: documentPart, priority: 2.5 },
             { debugName: 'first-screen', name: (id, context) => (isInFirstScreen(id, context) ? 'first-screen' : null), priority: 2 },
             // What many screens need comes in one file: else the large ones ask for seventy, and the frame names them all.

@@ -1,11 +1,11 @@
 import { ClientType, type Client } from '../../model/client'
+import { nativeBridge } from '../core/device/nativeBridge'
 import type { ListQuery, Lists } from '../core/records/pagedList'
 import { http } from '../core/http/http'
 import { httpCacheService } from '../core/http/httpCache'
 import { recordService } from '../core/http/recordService'
 import { fetchUserId } from '../core/http/userId'
 import { res } from '../core/texts/texts'
-import { findContact, searchContacts, withContacts } from './phoneContacts'
 
 type Id = number | string
 const records = recordService<Client>('client')
@@ -21,6 +21,8 @@ export const clientService = {
   /** The clients, and in the Android app the phone's contacts among them. */
   async getClients(query: Partial<ListQuery>) {
     await fetchUserId()
+    if (!nativeBridge.isNativeAndroid()) return await clients(query) ?? {}
+    const { searchContacts, withContacts } = await import('./phoneContacts')
     const [lists, contacts] = await Promise.all([clients(query), searchContacts(query.filter)])
     return withContacts(lists ?? {}, contacts, query)
   },
@@ -41,6 +43,7 @@ export const clientService = {
   /** The client to go on with: a contact of the phone becomes one of the business first. */
   async validateClient(client: Client) {
     if (client.id || !client.externalId) return client
+    const { findContact } = await import('./phoneContacts')
     const found = findContact(client.externalId)
     if (found.length !== 1) throw { errorMsg: res('QV.NOTFOUND') }
     return records.create(found[0])
