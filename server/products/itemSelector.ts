@@ -17,9 +17,6 @@ interface Selected {
   name: string
 }
 
-export const hasTrade = (trades: number[]) =>
-  sql`exists (select 1 from json_each(data, '$.services') where value ->> 'id' in (select value from json_each(${trades})))`
-
 /**
  * ".4" and ".4:1" are a category, "#7" an item, "type(1)" all services. An item stands in the category that it is filed under, and in
  * those of its trades, which have a group for each type of item.
@@ -28,7 +25,8 @@ function reference(text: string) {
   const [, product, group] = /^\.(\d+)(?::(\d+))?$/.exec(text) ?? []
   if (product) {
     const inGroup = (column: Sql) => (group ? sql`${column} = ${Number(group)}` : sql`1`)
-    return sql`(productId = ${Number(product)} and ${inGroup(sql`attributeGroupId`)} or ${hasTrade([Number(product)])} and ${inGroup(sql`ifnull(typeId, 0) + 1`)})`
+    const hasTrade = sql`exists (select 1 from json_each(data, '$.services') where value ->> 'id' = ${Number(product)})`
+    return sql`(productId = ${Number(product)} and ${inGroup(sql`attributeGroupId`)} or ${hasTrade} and ${inGroup(sql`ifnull(typeId, 0) + 1`)})`
   }
   const [, id] = /^#(\d+)$/.exec(text) ?? []
   if (id) return sql`id = ${Number(id)}`

@@ -1,0 +1,50 @@
+import { plain } from '../../model/plain'
+import { tradesIn } from '../business/trades'
+import { sql } from '../core/database'
+import type { Language } from '../core/texts'
+
+const wordsOf = (text: string) => plain(text).split(/\s+/)
+
+/** What people look for when they mean a trade or its jobs, beside the name of the trade. */
+const alsoCalled: Record<string, string> = {
+  contractor: 'contractor builder',
+  handyman: 'bricoleur manitas',
+  painter: 'house bedroom interior exterior bâtiment maison chambre intérieure extérieure casa casas cuarto',
+  land: 'landscaper paysagiste jardinier paisajista jardinero',
+  elect: 'rewire rewiring eléctrica',
+  plumber: 'bains fontanero fontanería',
+  hvac: 'hvac ac a/c conditioner furnace chauffagiste frigoriste pompe chaleur climatización clima',
+  carpenter: 'carpenter charpentier menuisier carpintero',
+  concrete: 'cement bétonneur cimentier hormigón cemento',
+  drywall: 'drywaller taper plasterer plaquiste plâtrier placoplâtre jointeur tireur tablaroquero yesero pladur',
+  roof: 'roofer couvreur toit techo techador techero techista tejado',
+  floor: 'solador',
+  mason: 'mason maçon albañil',
+  tile: 'tiler setter backsplash carreleur azulejador alicatador',
+  fence: 'fencing clôtureur valla vallado',
+}
+
+/** What they write beside any job: "new roof estimate", "poseur de carrelage". */
+const besideAnyJob = wordsOf(`a an the of for new repair replace replacement install installer installation remodel renovation cost price
+  estimate quote à de du des d'un d'une en la le les un une neuf pose poseur réparation réparer remplacement rénovation prix devis
+  soumission el los para nuevo nueva reparación reparar instalador instalación remodelar renovación precio presupuesto cotización`)
+
+/**
+ * What a search finds: each of its words stands in the item, or belongs to a trade of the template. `distance` tells how many other trades
+ * a template is for, where its own text doesn't say what was typed: a painter wants "Paint a room" before "Drywall a room".
+ */
+export function searched(text: string, language: Language) {
+  const words = wordsOf(text).slice(0, 8).map((word) => {
+    const isBeside = besideAnyJob.includes(word)
+    const trades = tradesIn(language).filter(({ code, name }) => !isBeside && wordsOf(`${name} ${alsoCalled[code]}`).includes(word))
+    return { word, isBeside, trades: trades.map(({ id }) => id) }
+  })
+  const services = (trades: number[]) => sql`select value ->> 'id' in (select value from json_each(${trades})) as isNamed
+    from json_each(data, '$.services')`
+  return {
+    matches: words.reduce((before, { word, isBeside, trades }) => sql`${before} and (instr(found, ${word})
+      or projectId is not null and (${isBeside} or exists (select 1 from (${services(trades)}) where isNamed)))`, sql`1`),
+    distance: sql`case when projectId is not null and instr(found, ${text}) = 0
+      then (select count(*) from (${services(words.flatMap(({ trades }) => trades))}) where not isNamed) end`,
+  }
+}
