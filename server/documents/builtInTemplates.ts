@@ -4,7 +4,9 @@ import { ItemType } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
 import { ElementType } from '../../model/forms/elementType'
 import type { House } from '../core/house'
+import { formsOf } from '../templates/calculation'
 import { contactForm } from '../templates/contactForm'
+import { linesOf } from '../templates/merging'
 import { readDocument } from './documentAnswer'
 
 /** Templates that every business has: an empty section, and one for hours of work. */
@@ -22,12 +24,14 @@ export function templates(house: House) {
     return id === 'contact' ? contactForm(language) : builtIn.get(id) ?? readDocument(house, ask, id)
   })
 
-  /** The lines that it brings along whatever is answered. */
-  route('GET templatepreview/:id', 'anyone', (ask) => {
+  /** What the usual answers come to, as on the page of the template; where answers are missing, the lines that it brings along. */
+  route('GET templatepreview/:id', 'anyone', async (ask) => {
     const { design } = readDocument(house, ask, ask.params.id)
-    return {
-      items: design ? elementsInOrder(design).filter(({ __type, visible }) => __type === ElementType.Item && visible)
-        .map(({ id, name, quantity, price }) => ({ id, typeId: ItemType.Item, name, quantity, price })) : [],
-    }
+    if (!design) return { items: [] }
+    const given = elementsInOrder(design).filter(({ __type, visible }) => __type === ElementType.Item && visible)
+    const forms = formsOf(design)
+    const calculated = forms.length === 1 ? await linesOf(house, ask, forms[0]).catch(() => null) : null
+    const lines = calculated?.map(({ line }) => line) ?? given
+    return { items: lines.map(({ id, name, quantity, price }) => ({ id, typeId: ItemType.Item, name, quantity, price })) }
   })
 }
