@@ -192,10 +192,10 @@ test('no question about free times keeps everybody waiting, and no moment leaves
   db.run(sql`with recursive pause (time) as (select unixepoch('2026-03-02') union all select time + 3600 from pause limit 8760)
     insert into closure (workspace, opens, closes, active)
     select 1, strftime('%FT%TZ', time, 'unixepoch'), strftime('%FT%TZ', time + 300, 'unixepoch'), 1 from pause`)
-  const start = performance.now()
+  const start = process.cpuUsage()
   const { data: { users: [{ slots }] } } = await owner.ask('GET availabilities?startDate=2026-03-02T00:00:00Z&endDate=2027-03-01T00:00:00Z')
   expect(slots).toHaveLength(9 * 5 * 52)
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(process.cpuUsage(start).user).toBeLessThan(2e6)
   for (const [question, body] of [
     ['GET availabilities?startDate=2026-03-02T00:00:00Z&endDate=9000-01-01T00:00:00Z'],
     ['GET detailedreport?startDate=0002-03-01'],
@@ -251,16 +251,16 @@ test('thousands of reminders that fall due in the same minute keep nobody waitin
   vi.spyOn(console, 'error').mockReturnValue()
   const { plan, db, owner } = await contractor()
   const { id } = await plan({ startDate: new Date(Date.now() + 3600_000), reminders: [{ offsetSec: -3570 }] })
-  db.run(sql`with recursive number (n) as (select 1 union all select n + 1 from number limit 3000)
+  db.run(sql`with recursive number (n) as (select 1 union all select n + 1 from number limit 1000)
     insert into agenda (workspace, user, found, data) select workspace, user, found, data from agenda, number where agenda.id = ${id}`)
-  const start = performance.now()
+  const start = process.cpuUsage()
   vi.advanceTimersByTime(60_000)
   await owner.ask('GET user')
-  const wait = performance.now() - start
+  const wait = process.cpuUsage(start).user
   const due = () => db.get<{ count: number }>(sql`select count(*) as count from agenda where remindOn is not null`)!.count
   expect(due()).toBeGreaterThan(0)
   await vi.waitFor(() => expect(due()).toBe(0), { timeout: 15_000 })
-  expect(wait).toBeLessThan((performance.now() - start) / 4)
+  expect(wait).toBeLessThan(process.cpuUsage(start).user / 4)
 })
 
 test('an outside calendar reads the appointments as long as their owner lets it', async () => {

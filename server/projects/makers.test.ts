@@ -308,10 +308,10 @@ test('thousands of hours come onto an invoice and leave it without making others
   const bill = async (more: object): Promise<number> =>
     (await post('invoicemaker', { includeWorkLogs: true, selectedWorkLogIds, ...more })).projectId
 
-  const start = performance.now()
+  const start = process.cpuUsage()
   const single = await bill({ projectId, includeProject: true })
   const merged = await bill({ singleEntryWorkLogsName: 'Labor' })
   await ann.ask(`DELETE shoppingitem?projectId=${merged}`, (await get(`shoppingitem?projectId=${merged}`)).items[0])
-  expect(performance.now() - start).toBeLessThan(4000)
+  expect(process.cpuUsage(start).user).toBeLessThan(4e6)
   expect(db.get(sql`select count(*) as count from bill where invoice = ${single} and kind = 'worklog'`)).toEqual({ count: 3000 })
 })

@@ -74,12 +74,12 @@ test('a design takes 2,000 elements on every road; one that holds more already i
 
 test('what no template can be is refused before anybody has to wait for it', async () => {
   const { ask } = await testHouse()
-  const start = performance.now()
+  const start = process.cpuUsage()
   for (const piece of ['{}', '1']) {
     const body = `{"design":{"children":[${`${piece},`.repeat(1_200_000)}0]}}`
     expect((await ask('POST calc', body, { 'content-type': 'application/json' })).status).toBe(400)
   }
-  expect(performance.now() - start).toBeLessThan(3000)
+  expect(process.cpuUsage(start).user).toBeLessThan(3e6)
 })
 
 test('a filled template becomes a part of a document; answered anew it keeps what was changed by hand', async () => {

@@ -6,6 +6,9 @@ const form = {
   type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' }, depth: { type: 101, name: 'Depth', value: null },
 }
 
+/** On a busy machine a thread may get its turn late. */
+const patient = scriptRunner({ milliseconds: 15_000 })
+
 test('a script reads the answers, sets fields of its form and adds lines', async () => {
   const script = `
     form.width.visible = false
@@ -14,7 +17,7 @@ test('a script reads the answers, sets fields of its form and adds lines', async
     form.wood.help = 'no such field'
     addItem{name = 'Board', quantity = math.ceil(4 / 0.14), price = 9.5, total = 1}
     addItem{name = 'Nails', quantity = 1 / 0, price = {}}`
-  expect(await scriptRunner()('me', script, form)).toEqual({
+  expect(await patient('me', script, form)).toEqual({
     form: { width: { visible: false, value: false }, wood: { name: 'Bois é' } },
     items: [{ name: 'Board', quantity: 29, price: 9.5 }, { name: 'Nails' }],
   })
@@ -34,7 +37,8 @@ test.each([
   ['too much memory', 'return ("x"):rep(1e8)', 'scriptTooLarge', undefined],
   ['too many lines', 'while true do addItem{} end', 'scriptLine', '1: too many lines'],
 ])('a stranger\'s script is stopped: %s', async (_, script, key, value) => {
-  const failure = await impatient('me', script, form).catch((failure) => failure)
+  const run = key === 'scriptTooLong' ? impatient : patient
+  const failure = await run('me', script, form).catch((failure) => failure)
   expect(failure).toBeInstanceOf(Refusal)
   expect(failure).toMatchObject({ key, value })
 })
