@@ -73,13 +73,13 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   const email = await newAccount()
   const ask = await asker(email)
   const page = await openIn(await member(phone, { email }), '/home')
-  await page.clock.install({ time: new Date(new Date().setHours(22, 30, 0, 0)) })
+  const at = (hours: number, minutes: number) => page.clock.setFixedTime(new Date(new Date().setHours(hours, minutes, 0, 0)))
+  await at(22, 30)
   await page.goto('/timesheet')
   const dialog = page.getByRole('dialog')
-  // In minutes: the clock goes on while the test presses.
   const log = async () => {
     const { durationSec, pauseDurationSec, endDate } = (await ask('GET', 'worklog')).items[0]
-    return { worked: Math.round(durationSec / 60), paused: Math.round(pauseDurationSec / 60), endDate }
+    return { worked: durationSec / 60, paused: pauseDurationSec / 60, endDate }
   }
 
   await page.getByRole('button', { name: 'Clock-in' }).tap()
@@ -87,15 +87,15 @@ test('a timer runs from clock-in over a pause and past midnight to clock-out, an
   await dialog.getByRole('button', { name: 'Clock-in' }).tap()
   const entry = page.getByRole('button', { name: /North side/ })
   await entry.waitFor()
-  await page.clock.fastForward('01:00:00')
+  await at(23, 30)
   await entry.tap()
   await dialog.getByRole('button', { name: 'Pause', exact: true }).tap()
   await page.getByRole('button', { name: 'Resume' }).waitFor()
-  await page.clock.fastForward('00:10:00')
+  await at(23, 40)
   await entry.tap()
   await dialog.getByRole('button', { name: 'Resume' }).tap()
   await dialog.waitFor({ state: 'detached' })
-  await page.clock.fastForward('01:00:00')
+  await at(24, 40)
   await entry.tap()
   await dialog.getByRole('button', { name: 'Clock-out' }).tap()
   await dialog.waitFor({ state: 'detached' })

@@ -47,6 +47,8 @@ test('whoever has a script running waits for its end, others do not', async () =
   const run = scriptRunner()
   const ended: string[] = []
   const note = (name: string) => () => { ended.push(name) }
+  // To start a thread may take longer than what has no end is given.
+  await Promise.all(['one', 'two'].map((who) => run(who, '', form)))
   await Promise.all([
     run('one', endless, form).catch(note('first')),
     run('one', '', form).then(note('second')),
