@@ -8,6 +8,7 @@ test('without a connection the page says so and keeps what was typed; it goes ou
   const dialog = page.getByRole('dialog', { name: 'Sign In' })
   await dialog.getByLabel('Email').fill(email)
   await dialog.getByLabel('Password').fill(password)
+  await page.waitForLoadState('networkidle')
 
   await page.context().setOffline(true)
   await dialog.getByLabel('Password').press('Enter')
