@@ -21,7 +21,7 @@ import type { Ask } from '../core/route'
 import { giveElementIds, refuseLong, withAnswer } from '../templates/design'
 import { noteEditor, noteMaker, noteMoves, noteStatus } from './documentMoves'
 import { documentNews } from './documentNews'
-import { canBeAnswered, clientSees, clientStepOf, contentFields, frozenBy, isResumed, lacksSignature, serverFields, statusEvents } from './documentRules'
+import { canBeAnswered, clientSees, clientStepOf, contentFields, freezesWhenSent, frozenBy, isResumed, lacksSignature, serverFields, statusEvents } from './documentRules'
 import { eventTable } from '../history/eventLog'
 import { hidesPrices, storedPrices } from './hiddenPrices'
 import { lineAnswer, lineStore } from './lineStore'
@@ -244,6 +244,13 @@ export function documentStore(frame: Frame, clients: Clients) {
 
     /** The newest invoice over the work of an estimate. */
     invoiceOf: (estimate: number) => documents.get(invoicesOf(db, estimate).at(-1)),
+
+    /** What goes on in place of a sent version that was put aside, unless it is somebody else's by now. */
+    nextOf({ replacedBy, clientId }: Stored) {
+      const next = documents.get(replacedBy)
+      const isForSame = (next?.clientId ?? null) === (clientId ?? null) && next?.status !== ProjectStatus.Deleted
+      return next && isForSame && freezesWhenSent(next) ? next : undefined
+    },
 
     /** What the caller may see of a document. The link of a deleted one opens nothing more. */
     read(ask: Ask, id: Id) {

@@ -88,10 +88,22 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   const paidOn = (project: number) => db.get<{ paid: number | null }>(sql`
     select sum(charged - fee - tip) as paid from payment where project = ${project} and approved`)!.paid ?? 0
 
+  /**
+   * A sent version that was put aside stays as it was, but money goes on with the next one: whoever has the old link reads there what was
+   * paid since, up to what it asked for.
+   */
+  function paidOnVersion(version: StoredDocument) {
+    const { paidAmount, paidOnCreation } = documents.nextOf(version) ?? version
+    const total = documents.lines.total(version.id).estimatedCostWithTax ?? 0
+    return { paidOnCreation, paidAmount: Math.max(version.paidAmount ?? 0, Math.min(paidAmount ?? 0, total)) }
+  }
+
   /** In cents: what the document itself asks for, and what is left of it. */
   function openOn(project: StoredDocument) {
     const { total, elsewhere, paid } = accountsAround(db, project).find(({ id }) => id === project.id)!
-    return { due: total - elsewhere, balance: total - elsewhere - paid }
+    if (!project.replacedBy) return { due: total - elsewhere, balance: total - elsewhere - paid }
+    const { paidAmount, paidOnCreation } = paidOnVersion(project)
+    return { due: total - toCents(paidOnCreation), balance: total - toCents(paidAmount) }
   }
 
   const oneByOne = turns()
@@ -200,7 +212,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   documents.regiven.push(takeOver)
 
   return {
-    of, paidOn, openOn, settle, settleNow, inTurn, takeOver,
+    of, paidOn, paidOnVersion, openOn, settle, settleNow, inTurn, takeOver,
     shareOut: (estimates: number[]) => shareOut(db, estimates).shares,
     get: (id: unknown) => db.get<PaymentRow>(sql`select * from payment where id = ${Number(id) || null}`),
     /** What the provider knows the latest such payment by. */

@@ -64,14 +64,20 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
 })
 
 test('a paid invoice that is edited is a draft until it is sent again, then it is paid unless it has grown', async () => {
-  const { ask } = await (await testHouse()).person('ann@example.com')
-  const { id } = await sent(ask, ProjectType.Invoice)
+  const { person, ask: client } = await testHouse()
+  const { ask } = await person('ann@example.com')
+  const { id, shareId } = await sent(ask, ProjectType.Invoice)
   const statusOf = async () => (await ask(`GET project/${id}`)).data.status
   const edit = async () => ask('POST project?overwrite=1', (await ask(`GET shoppingitem?projectId=${id}`)).data)
   const send = () => ask('POST share', { id, action: ShareAction.Permalink })
-  await ask(`POST payment/${id}`, pay(1000, 'cash'))
+  await ask(`POST payment/${id}`, pay(600, 'cash'))
+  await edit()
+  await ask(`POST payment/${id}`, pay(400, 'cash'))
   await edit()
   expect(await statusOf()).toBe(ProjectStatus.Draft)
+  // The client has the old link alone.
+  expect((await client(`GET project/${shareId}`)).data).toMatchObject({ isBeingChanged: true, paidAmount: 1000 })
+  expect((await client(`GET invoice/${shareId}`)).data).toMatchObject({ totalDue: 1000, balance: 0, payments: [{ amount: 600 }, { amount: 400 }] })
   await send()
   expect(await statusOf()).toBe(ProjectStatus.Paid)
   await edit()
