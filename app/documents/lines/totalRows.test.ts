@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { toAmount, toCents } from '../../../model/cents'
+import { PaymentScheduleType } from '../../../model/documents/paymentSchedule'
 import { recomputeTotals } from '../../../model/documents/recomputeTotals'
 import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { totalRows } from './totalRows'
@@ -18,6 +19,15 @@ test.each([
     const parts = rows.filter(({ isSum }) => !isSum).map(({ amount, sign }) => toCents(amount) * (sign === '−' ? -1 : 1))
     expect(toAmount(parts.reduce((before, next) => before + next, 0))).toBe(totals.estimatedCostWithTax)
   }
+})
+
+test.each([[0], [100], [450], [1000]])('deposit, parts and balance come to the total, too, when $%d are paid', (paidAmount) => {
+  const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount: 150 }] }
+  const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
+  const items = [{ productId: 1, customQuantity: 1, customPrice: 1000 }]
+  const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { readOnly: true })
+  expect(rows.filter(({ isSum }) => !isSum).reduce((sum, { amount }) => sum + (amount ?? 0), 0)).toBe(1000)
+  expect(rows.at(-1)!.amount).toBe(Math.min(1000 - paidAmount, 250))
 })
 
 test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
