@@ -20,7 +20,7 @@ declare module '../core/events' {
   }
 }
 
-const { Draft, Pending, Sent, Viewed, Accepted, Declined, Canceled, Refunded } = Status
+const { Draft, Pending, Sent, Viewed, Accepted, Declined, Canceled, Invoiced, Refunded } = Status
 
 /** What an estimate and an invoice do otherwise. */
 const kinds = {
@@ -101,8 +101,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
     /** What the client owes, and paying it. */
     showsPayment: () => isShown() && asksMoney(project()),
     isDraft: () => isShown() && !shell.preview && is(Draft),
-    /** Nobody waits for an answer or for money any more, which the paper doesn't tell. A replaced version says so itself. */
-    isOff: () => is(Canceled, Refunded) && !project().isReplaced,
+    /** Nobody waits for an answer or for money any more: says why. A replaced version says so itself. */
+    isOff: () => is(Canceled, Invoiced, Refunded) && !project().isReplaced,
     /** The client answers an estimate; what was replaced takes no answer any more. */
     isAsked: () => !isInvoice && isShown() && !isOwnerView() && !project().isReplaced,
     asksPayment: () => clientOwesDeposit() && base.showPayment(),
