@@ -151,6 +151,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await desk.getByText('What was paid on the estimate is refunded there.').waitFor()
   const refund = desk.getByRole('textbox', { name: 'Refund' })
   await refund.fill('60')
+  await desk.getByText('Your client will owe $60.00 again.').waitFor()
   await desk.getByRole('button', { name: 'Check', exact: true }).click()
   expect(await refund.inputValue()).toMatch('60')
   await refund.fill('')

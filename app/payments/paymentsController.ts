@@ -3,6 +3,7 @@ import { isEditable } from '../../model/accessRights'
 import { toAmount, toCents } from '../../model/cents'
 import { isFrozen as isFrozenDocument } from '../../model/documents/frozen'
 import type { Income, Payment } from '../../model/documents/payment'
+import { isPayable } from '../../model/documents/paymentAmounts'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { money } from '../controls/display/money'
@@ -226,8 +227,16 @@ export function paymentsController(createToken: () => Promise<string | undefined
 
   const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
 
+  /** What an invoice asks for again after a refund. Who gets back all of it owes nothing, and neither does who had paid too much. */
+  function owedAgain() {
+    const refund = toCents(state.refund.amount)
+    const kept = toCents(project().paidAmount) - refund
+    const isAsked = project().typeId === ProjectType.Invoice && isPayable(project()) && kept > 0
+    return isAsked ? toAmount(Math.max(Math.min(refund, toCents(project().estimatedCostWithTax) - kept), 0)) : 0
+  }
+
   return Object.assign(state, {
-    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, refundable,
+    view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, owedAgain, refundable,
     depositChange, openPayment, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
     /** The client reads the deposit as it was sent; an edit makes the next version. */
