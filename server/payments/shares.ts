@@ -7,19 +7,33 @@ import { allInvoicesOf, estimatesOf } from '../documents/billedWork'
 const { Canceled, Deleted, Refunded } = ProjectStatus
 
 /** In cents: what an estimate or invoice comes to, and what was paid on it itself, without fees and tips: they are not the document's. */
-interface Own { id: number, typeId: ProjectType, status: ProjectStatus, total: number, paid: number, payments: number, hasRefund: 0 | 1 }
+interface Own {
+  id: number
+  typeId: ProjectType
+  status: ProjectStatus
+  clientId: number | null
+  total: number
+  paid: number
+  payments: number
+  hasRefund: 0 | 1
+}
 /** With what was paid elsewhere and counts here, too. */
 export type Account = Own & { elsewhere: number }
 
 const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
-  select project.id, typeId, status, ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
+  select project.id, typeId, status, clientId, ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
     count(charged) as payments, ifnull(min(charged) < 0, 0) as hasRefund
   from project left join total on total.project = project.id left join payment on payment.project = project.id and approved
   where project.id in (select value from json_each(${ids})) group by project.id`)
   .map((account) => [account.id, { ...account, total: toCents(account.total) }]))
 
-/** Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices. */
-const takesShare = ({ status, paid }: Own) => status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
+/**
+ * Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices; so does the invoice of
+ * another client.
+ */
+const takesShare = ({ status, paid, clientId }: Own, estimate: Own) =>
+  status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
+  && (!clientId || !estimate.clientId || clientId === estimate.clientId)
 
 /** Estimates with their invoices. One may bill several estimates, and so bring along others: all that hang together are found. */
 function billsAround(db: Database, estimates: number[]) {
@@ -40,7 +54,7 @@ function billsAround(db: Database, estimates: number[]) {
 function sharesOf(bills: Map<number, number[]>, accounts: Map<number, Own>) {
   const open = new Map([...accounts.values()].map(({ id, total, paid }) => [id, total - paid]))
   return [...bills].sort(([a], [b]) => a - b).flatMap(([estimate, invoices]) => {
-    const takers = invoices.filter((invoice) => takesShare(accounts.get(invoice)!))
+    const takers = invoices.filter((invoice) => takesShare(accounts.get(invoice)!, accounts.get(estimate)!))
     let left = accounts.get(estimate)!.paid
     return takers.map((invoice) => {
       const asked = open.get(invoice)!

@@ -304,6 +304,13 @@ test('what one client has paid pays no hours of another', async () => {
   await ann.ask(`DELETE shoppingitem?projectId=${cut}`, items[1])
   expect(await told(cut)).toEqual([maya, 0])
   await ann.ask(`DELETE project/${cut}`)
+  // Her deposit stays on the estimate, too.
+  const estimate = await post('project', { typeId: ProjectType.Estimate, clientId: maya, items: [line('Deck', 100)] })
+  await post(`payment/${estimate.id}`, { amount: 30, paymentType: 'cash' })
+  const { id: deck } = await post('project', { ...estimate, typeId: ProjectType.Invoice })
+  expect(await told(deck)).toEqual([maya, 70])
+  await ann.ask(`PUT project/${deck}?modified=clientId`, { clientId: nora })
+  expect(await told(deck)).toEqual([nora, 100])
   // Maya stood in the list twice.
   const { id: clientId } = await post('client', { name: 'Maya B.' })
   const twin = await bill([first], clientId)
