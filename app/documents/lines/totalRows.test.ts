@@ -16,7 +16,7 @@ test.each([
   const totals = recomputeTotals({ items, tax: { details } })
   for (const place of [{}, { readOnly: true, printPreview: true }]) {
     const rows = totalRows(totals, { tax: { details }, ...place })
-    const parts = rows.filter(({ isSum }) => !isSum).map(({ amount, sign }) => toCents(amount) * (sign === '−' ? -1 : 1))
+    const parts = rows.filter(({ isSum }) => !isSum).map(({ amount }) => toCents(amount))
     expect(toAmount(parts.reduce((before, next) => before + next, 0))).toBe(totals.estimatedCostWithTax)
   }
 })
@@ -33,7 +33,7 @@ test.each([[0], [100], [450], [1000]])('deposit, parts and balance come to the t
 test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
   const tax = { discount: 10, details: [] }
   const rateOf = (items: object[], place = { readOnly: true, printPreview: true }) =>
-    totalRows(recomputeTotals({ items: items as ShoppingItem[], tax }), { tax, ...place }).find(({ sign }) => sign === '−')?.rate
+    totalRows(recomputeTotals({ items: items as ShoppingItem[], tax }), { tax, ...place }).find(({ amount }) => amount! < 0)?.rate
   const job = { productId: 1, customQuantity: 3, customPrice: 33.33 }
   const hours = { productId: 1, customQuantity: 2, customPrice: 60, tax: { details: [] } }
   expect([rateOf([job]), rateOf([job, hours]), rateOf([job, hours], { readOnly: false, printPreview: false })]).toEqual(['10%', undefined, '10%'])

@@ -14,7 +14,7 @@ interface TotalRow {
   /** It opens the document's taxes. */
   isTax?: boolean
   isSum?: boolean
-  /** − for what is taken off, + for a sum to which a missing price will be added. */
+  /** + for a sum to which a missing price will be added. */
   sign?: string
   /** What is asked for now. */
   isNext?: boolean
@@ -57,7 +57,7 @@ export function totalRows(totals: ShownTotals, { tax, readOnly, isFrozen, printP
     const isOfAll = Math.abs((tax?.discount ?? 0) / 100 * (totals.estimatedCost ?? 0) - discountAmount) < 0.1
     const rate = isOfAll || canOffer ? percent(tax?.discount, tax?.discountMode) : undefined
     // That of a credit makes the credit smaller: it adds to the total.
-    rows.push({ label: label('QV.DISCOUNT'), rate, amount: Math.abs(discountAmount) || null, sign: discountAmount > 0 ? '−' : undefined, isTax: true })
+    rows.push({ label: label('QV.DISCOUNT'), rate, amount: -discountAmount || null, isTax: true })
   }
   for (const { name, rate, value } of taxes) rows.push({ label: name || res('ITEMS.TAX'), rate: rateText(rate), amount: value ?? 0, isTax: true })
   if (canOffer && !taxes.length) rows.push({ label: label('ITEMS.TAX'), isTax: true })
