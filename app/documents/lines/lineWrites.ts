@@ -106,8 +106,15 @@ export function lineWrites({ saved: { records }, place, editing, status, loading
       await loading.fetchProject()
     }, id)) return
     if ((failure as { status?: number }).status === 401) return afterSignIn(again)
-    const retry = await confirm({ caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL' })
-    await (retry ? again() : giveUp())
+    let isGivenUp = false
+    const retry = await confirm({
+      caption: res('ERROR.CAPTION'), msg: getMessageFromRes(failure), yesText: 'BD.RETRY', noText: 'QV.CANCEL', no: () => { isGivenUp = true },
+    })
+    if (retry) return again()
+    if (isGivenUp) return giveUp()
+    // Another message took its place, and nobody has given it up.
+    kept.push(again)
+    nextTry.run(storeTyped)
   }
 
   /** What is kept goes out with the next change, before the document is loaded anew or left, and soon: servers come back without a word. */

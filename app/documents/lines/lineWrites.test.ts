@@ -1,0 +1,32 @@
+// @vitest-environment jsdom
+import { effectScope, reactive } from 'vue'
+import { expect, test, vi } from 'vitest'
+import type { ShoppingItem } from '../../../model/documents/shoppingItem'
+import { alert, endPopup, popup } from '../../core/dialogs/messages'
+import { lineWrites, type LineMeans } from './lineWrites'
+import { shoppingListService } from './shoppingListService'
+
+test('a refused price is taken back by who gives it up, and not by the next message', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockRejectedValue({ status: 500 })
+  const fetchProject = vi.fn()
+  const means = {
+    saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
+    editing: { linesAreStoredBy() {}, changeNextVersion: async () => false }, loading: { fetchProject },
+  }
+  const lines = effectScope().run(() => lineWrites(means as unknown as LineMeans))!
+  const change = async (line: ShoppingItem) => {
+    update.mockClear()
+    lines.typeInto(line.id, line)
+    dispatchEvent(new Event('focusout'))
+    await vi.waitFor(() => expect(popup.shown?.buttons).toHaveLength(2))
+    return update.mock.calls.map(([, { id, customPrice }]) => [id, customPrice])
+  }
+  expect(await change({ id: 1, customPrice: 99 })).toEqual([[1, 99]])
+  alert({ caption: 'Something else' })
+  endPopup()
+  expect(await change({ id: 2, customPrice: 5 })).toEqual([[1, 99]])
+  expect(fetchProject).not.toHaveBeenCalled()
+
+  endPopup(popup.shown!.buttons.at(-1)!.act)
+  await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
+})
