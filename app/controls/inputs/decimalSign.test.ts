@@ -14,7 +14,8 @@ test('a comma parts the decimals in French, and wherever it can part nothing els
 test.each<[string, number | null | undefined, (number | null)?]>([
   ['$1,234.50 USD', 1234.5], ['1.234,50', 1234.5], ['1.250.000', 1250000], ['1,250,000', 1250000], ['12,75', 12.75], ['1,250,75', 1250.75], ['1.2.3', 1.23], ['- $20', -20], ['none', null],
   ["5' 6\"", undefined], ["5'-6\"", undefined], ['5½', undefined], ['3x4', undefined], ['100/4', undefined], ['5 25', undefined],
-  ['1 250', undefined, 1250], ['12 500,75 $', undefined, 12500.75],
+  ['1 250', undefined, 1250], ['2\t100.50', undefined], ['12 500,75 $', 12500.75], ['1\u00a0250,75', 1250.75], ['1\u202f250.75', 1250.75], ["1'250.75", 1250.75],
+  ['1,250.75', 1250.75], [' 1.250,75\n', 1250.75],
 ])('%s is the number %s', (text, inEnglish, inFrench = inEnglish) => {
   language.value = 'en'
   expect(oneNumber(text)).toBe(inEnglish)

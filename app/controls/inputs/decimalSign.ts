@@ -23,9 +23,13 @@ export const withPoint = (text: string) => text.replace(/[\d.,]+/g, (number) => 
   return hasComma() || /^\d+,\d{4,}$/.test(number) ? number.replace(',', '.') : number
 })
 
-/** The one number of a text: null without any, undefined where there are several, as in 5'-6", 5½ or 100/4. */
+/**
+ * The one number of a text: null without any, undefined where there are several, as in 5'-6", 5½ or 100/4. Thousands may be parted as in
+ * 1'250; a plain blank could stand between two numbers, unless a comma parts the decimals.
+ */
 export function oneNumber(text: string) {
-  const whole = hasComma() ? text.replace(/(?<=\d)\s(?=\d{3}(?!\d))/g, '') : text
+  const isPlain = !hasComma() && !/,\d\d?(?!\d)/.test(text)
+  const whole = text.replace(/(?<=\d)[ '’\u00a0\u2009\u202f](?=\d{3}(?!\d))/g, (sign) => (isPlain && sign === ' ' ? sign : ''))
   const numbers = withPoint(whole).match(/([-−]\s?)?[^\w\s.,]?[.,]*\d[\d.,]*/g) ?? ['']
   if (numbers.length > 1 || /[¼-¾⅐-⅞]/.test(text)) return undefined
   const value = fixNumeric(numbers[0])
