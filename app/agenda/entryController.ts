@@ -91,7 +91,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     try {
       if (!isAgenda && entry.id && !hasEnd(entry)) await underWait(() => stepOn(sent, JSON.parse(before.value), step)).catch(handleError)
       const saved = await save(sent, silent) as CalendarEntry | undefined
-      return { ...sent, ...saved?.id && { id: saved.id } }
+      return { ...sent, ...saved?.id && { id: saved.id, comment: saved.comment ?? sent.comment } }
     } catch {
       return undefined // It has been shown.
     }
@@ -106,7 +106,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   async function keep() {
     const stored = await store(true)
     if (!stored) return undefined
-    entry.id = stored.id
+    Object.assign(entry, { id: stored.id, comment: stored.comment })
     before.value = JSON.stringify(entry)
     return stored
   }

@@ -1,7 +1,7 @@
 import { AgendaStatus, type AgendaItem } from '../../model/agenda'
 import type { FocusItem } from '../../model/focus'
 import type { WorkLog } from '../../model/timesheet'
-import { agendaService } from '../calendar/agendaService'
+import { agendaService, seenOf } from '../calendar/agendaService'
 import type { CalendarEntry } from '../calendar/calendarView'
 import { clientService } from '../client/clientService'
 import { analyticsService } from '../core/device/analytics'
@@ -64,8 +64,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
 
   async function read(item: AgendaItem) {
     const found = await agendaService.getAgendaItem(item.id!)
-    // The server compares the status that was read before it was changed here.
-    stored = { ...found, status: item.status === stored.status ? found.status : stored.status }
+    stored = seenOf(found, stored, item)
     return found
   }
 

@@ -30,6 +30,18 @@ export const changesOf = <T extends object>(entry: T, before?: T) => ({
   modified: before && changedFields(before, entry).join('|'),
 })
 
+interface Shared { comment?: string | null, status?: unknown }
+
+/** Names the comment that its writer saw: when somebody else has written meanwhile, the server keeps both texts. */
+export const withSeenComment = <T extends Shared>(entry: T, before?: T) => ({ ...entry, seenComment: before && (before.comment ?? '') })
+
+/** What its writer saw of an entry that is read anew: where they have changed it already, that is what stood there before. */
+export const seenOf = <T extends Shared>(found: T, before: T, edited: T): T => ({
+  ...found,
+  comment: edited.comment === before.comment ? found.comment : before.comment,
+  status: edited.status === before.status ? found.status : before.status,
+})
+
 export const agendaService = {
   getAgenda: async (query: AgendaQuery) => (await http.get<AgendaAnswer>('agenda', query)) ?? { items: [] },
   getAgendaItem: (id: Id, shareId?: string | null) => http.get<AgendaItem>(`agenda/${id}`, { shareId }),
@@ -39,7 +51,7 @@ export const agendaService = {
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
   updateAgenda: (item: AgendaItem, before?: AgendaItem) =>
-    http.put<AgendaItem>(`agenda/${item.id}`, item, { ...writtenFor(item), ...changesOf(item, before), seenStatus: before?.status }),
+    http.put<AgendaItem>(`agenda/${item.id}`, withSeenComment(item, before), { ...writtenFor(item), ...changesOf(item, before), seenStatus: before?.status }),
   /** `serie` deletes all its times, `deleteJob` its job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),

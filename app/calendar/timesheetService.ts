@@ -3,7 +3,7 @@ import type { WorkLog } from '../../model/timesheet'
 import { analyticsService } from '../core/device/analytics'
 import { http } from '../core/http/http'
 import { teamService } from '../team/teamService'
-import { changesOf, writtenFor } from './agendaService'
+import { changesOf, withSeenComment, writtenFor } from './agendaService'
 
 type Id = number | string
 
@@ -31,7 +31,7 @@ export const timesheetService = {
     return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
   },
   updateWorkLog: (log: WorkLog, before?: WorkLog) =>
-    http.put<WorkLog>(`worklog/${log.id}`, log, { ...writtenFor(log), ...changesOf(log, before) }),
+    http.put<WorkLog>(`worklog/${log.id}`, withSeenComment(log, before), { ...writtenFor(log), ...changesOf(log, before) }),
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
   /** What a client pays for an hour of work: it stands in the first element of a template. */
   async getHourlyRate(): Promise<HourlyRate> {

@@ -5,6 +5,7 @@ import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
 import { recordOnce } from '../core/records/createOnce'
+import { seenOf } from './agendaService'
 import './calendarEvents'
 import type { NewEntryRequest } from './calendarView'
 import { timesheetService } from './timesheetService'
@@ -47,9 +48,10 @@ function workLogEdition(log: WorkLog, options?: Options) {
   broadcast('show-work-log', {
     workLog: deepClone(log), options,
     save: change((edited) => timesheetService.updateWorkLog(edited, stored)), delete: change(timesheetService.deleteWorkLog),
-    async read({ id }) {
-      const [found] = await timesheetService.getWorkLog({ workLogId: id! })
-      return found && (stored = found)
+    async read(edited) {
+      const [found] = await timesheetService.getWorkLog({ workLogId: edited.id! })
+      if (found) stored = seenOf(found, stored, edited)
+      return found
     },
   })
 }

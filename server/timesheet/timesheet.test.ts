@@ -27,6 +27,11 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   await owner.ask(`PUT worklog/${timer.id}?modified=lastPauseDate`, { lastPauseDate: new Date(Date.now() - 60_000) })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, lastPauseDate: null, pauseDurationSec: expect.closeTo(60, -1), comment: 'Sink\nTap' })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, comment: 'Sink\nTap' })
+  // Who corrects the text has read it; who writes without having read it takes nothing away.
+  const write = async (comment: string, seenComment: string) =>
+    (await owner.ask(`PUT worklog/${timer.id}?modified=comment`, { comment, seenComment })).data.comment
+  expect(await write('Sink, tap', 'Sink\nTap')).toBe('Sink, tap')
+  expect(await write('Sink\nTap\nDrain', 'Sink\nTap')).toBe('Sink, tap\nTap\nDrain')
   const earlier = new Date(Date.now() - 3600_000).toISOString()
   await log({ startDate: earlier })
   expect(await log({ startDate })).toMatchObject({ id: timer.id, startDate: earlier })
