@@ -145,8 +145,15 @@ test('a phone that comes out of a pocket shows what was changed meanwhile, and f
   const device = await member(phone, { email })
   const hand = await openIn(device, `/job/${id}`)
   await hand.getByText('1 Elm St').waitFor()
+  // Nobody asked for that, so nobody hears that the server has a fault.
+  await hand.route('**/vostrand/api/shoppingitem*', (route) => route.fulfill({ status: 500 }))
+  const isRefused = hand.waitForResponse((answer) => answer.status() === 500)
+  await inPocket(hand, async () => {})
+  await isRefused
+  await hand.unroute('**/vostrand/api/shoppingitem*')
   await inPocket(hand, () => ask('PUT', `client/${client.id}?modified=addressLine1`, { addressLine1: '7 Oak St' }))
   await hand.getByText('7 Oak St').waitFor()
+  expect(await hand.getByRole('dialog').count()).toBe(0)
 
   const start = hand.getByRole('button', { name: 'In Progress', exact: true })
   await is(12)

@@ -7,7 +7,7 @@ import { smartDate } from '../controls/display/dateText'
 import { authPersistence } from '../core/device/authPersistence'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
-import { isUnreached } from '../core/http/answer'
+import { isUnanswered } from '../core/http/answer'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { hereAlone } from '../core/http/pageBusiness'
 import { navigateTo } from '../core/navigation/navigation'
@@ -85,7 +85,7 @@ export function calendarBase({ views, viewKey, load, loadTotals = load, team, ti
       Object.assign(state, { model: items, users, days: buildTimesheetList(startDate, endDate, items, new Date()), isLoaded: true, errorMsg: '' })
     } catch (failure) {
       // In a cellar the day that was read this morning is better than none.
-      const isKept = isSeenAgain && isUnreached(failure)
+      const isKept = isSeenAgain && isUnanswered(failure)
       if (isNewest() && !isKept) Object.assign(state, { days: noDays(), errorMsg: getMessageFromRes(failure) })
     }
   }

@@ -1,4 +1,4 @@
-import { isUnreached } from '../http/answer'
+import { isUnanswered } from '../http/answer'
 import { errorReporter, markShown } from '../http/errorReporter'
 import { error } from './messages'
 
@@ -16,8 +16,8 @@ export function showError(failure: unknown, { retry, giveUp }: ErrorOptions = {}
   error({ res: failure, onRetry: (failure as { status?: number } | undefined)?.status === 403 ? undefined : retry, onGiveUp: giveUp })
 }
 
-/** The same for what is only read anew: without a connection what was read before stays, and the foot of the page says why. */
-export const unlessUnreached: typeof showError = (failure, options) => { if (!isUnreached(failure)) showError(failure, options) }
+/** The same for what is only read anew: without an answer what was read before stays, and nobody is disturbed who asked for nothing. */
+export const unlessUnanswered: typeof showError = (failure, options) => { if (!isUnanswered(failure)) showError(failure, options) }
 
 /** The same for callers whose own caller must know: shows it and raises it again. */
 export function handleError(failure: unknown, options?: ErrorOptions): never {

@@ -28,6 +28,8 @@ export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-
 }
 
 export const isUnreached = (failure: unknown) => (failure as Partial<Answer> | undefined)?.status === -1
+/** The server isn't reached or has a fault of its own: it has said nothing about what was asked for. */
+export const isUnanswered = (failure: unknown) => isUnreached(failure) || ((failure as Partial<Answer> | undefined)?.status ?? 0) >= 500
 
 /** The status that somebody else has given to a record since this page read it; undefined for any other failure. */
 export function statusMeanwhile(failure: unknown): number | undefined {

@@ -7,7 +7,7 @@ import { underWait } from '../dialogs/waits'
 import { on } from '../events'
 import { showMissing, updateUrl } from '../navigation/navigation'
 import { stillHere } from '../navigation/screen'
-import { isUnreached, statusMeanwhile, type Answer } from '../http/answer'
+import { isUnanswered, statusMeanwhile, type Answer } from '../http/answer'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
 import { changeAllTheSame, type StatusTexts } from './changeAllTheSame'
@@ -88,7 +88,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   async function renew() {
     const known = record.value?.id
     if (!isLoaded.value || !known) return
-    await saved.renew(() => service.get(known, query)).catch((failure) => { if (!isUnreached(failure)) refused(failure) })
+    await saved.renew(() => service.get(known, query)).catch((failure) => { if (!isUnanswered(failure)) refused(failure) })
   }
 
   const create = async (sent: Partial<T>, more?: object) =>
