@@ -124,6 +124,9 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   // What comes next for a project is the invoice over its jobs.
   await desk.getByRole('button', { name: 'Invoice Maker' }).click()
   expect(await desk.getByLabel('Include Jobs').isChecked()).toBe(true)
+  // All that is done has its invoice: there is none to make.
+  await desk.getByText('Empty', { exact: true }).waitFor()
+  expect(await desk.getByRole('button', { name: 'Create', exact: true }).isDisabled()).toBe(true)
   await desk.getByRole('button', { name: 'Cancel' }).click()
   await desk.getByRole('button', { name: 'Create Estimate' }).click()
   await desk.getByLabel('Select All').check()
