@@ -4,30 +4,33 @@ import { sql } from '../core/database'
 import type { Language } from '../core/texts'
 
 const wordsOf = (text: string) => plain(text).split(/\s+/)
+/** Also in the plural: "roofers", "pintores". */
+const hasWord = (text: string, word: string) => wordsOf(text).some((one) => [one, `${one}s`, `${one}es`].includes(word))
 
 /** What people look for when they mean a trade or its jobs, beside the name of the trade. */
 const alsoCalled: Record<string, string> = {
   contractor: 'contractor builder',
   handyman: 'bricoleur manitas',
   painter: 'house bedroom interior exterior bâtiment maison chambre intérieure extérieure casa casas cuarto',
+  deck: 'decking',
   land: 'landscaper paysagiste jardinier paisajista jardinero',
-  elect: 'rewire rewiring eléctrica',
-  plumber: 'bains fontanero fontanería',
-  hvac: 'hvac ac a/c conditioner furnace chauffagiste frigoriste pompe chaleur climatización clima',
+  elect: 'rewire rewiring fixture électrique eléctrico eléctrica contacto',
+  plumber: 'sink faucet bains fontanero fontanería',
+  hvac: 'hvac ac a/c conditioner furnace mini split minisplit chauffagiste frigoriste climatiseur pompe chaleur climatización clima',
   carpenter: 'carpenter charpentier menuisier carpintero',
-  concrete: 'cement bétonneur cimentier hormigón cemento',
-  drywall: 'drywaller taper plasterer plaquiste plâtrier placoplâtre jointeur tireur tablaroquero yesero pladur',
+  concrete: 'cement sidewalk walkway chape bétonneur cimentier hormigón cemento banqueta',
+  drywall: 'drywaller taper plasterer plasterboard cloison plaquiste plâtrier placoplâtre jointeur tireur tablaroquero yesero pladur',
   roof: 'roofer couvreur toit techo techador techero techista tejado',
   floor: 'solador',
   mason: 'mason maçon albañil',
   tile: 'tiler setter backsplash carreleur azulejador alicatador',
-  fence: 'fencing clôtureur valla vallado',
+  fence: 'fencing clôturer clôtureur portail valla vallado reja',
 }
 
 /** What they write beside any job: "new roof estimate", "poseur de carrelage". */
-const besideAnyJob = wordsOf(`a an the of for new repair replace replacement install installer installation remodel renovation cost price
-  estimate quote à de du des d'un d'une en la le les un une neuf pose poseur réparation réparer remplacement rénovation prix devis
-  soumission el los para nuevo nueva reparación reparar instalador instalación remodelar renovación precio presupuesto cotización`)
+const besideAnyJob = `a an the of for new repair replace replacement install installer installation remodel renovation cost price
+  estimate quote à de du des d'un d'une en la le les un une neuf pose poseur refaire réparation réparer remplacement rénovation prix devis
+  soumission el los para nuevo nueva reparación reparar instalador instalación remodelar reforma reformar renovación precio presupuesto cotización`
 
 /**
  * What a search finds: each of its words stands in the item, or belongs to a trade of the template. `distance` tells how many other trades
@@ -35,8 +38,8 @@ const besideAnyJob = wordsOf(`a an the of for new repair replace replacement ins
  */
 export function searched(text: string, language: Language) {
   const words = wordsOf(text).slice(0, 8).map((word) => {
-    const isBeside = besideAnyJob.includes(word)
-    const trades = tradesIn(language).filter(({ code, name }) => !isBeside && wordsOf(`${name} ${alsoCalled[code]}`).includes(word))
+    const isBeside = hasWord(besideAnyJob, word)
+    const trades = tradesIn(language).filter(({ code, name }) => !isBeside && hasWord(`${name} ${alsoCalled[code] ?? ''}`, word))
     return { word, isBeside, trades: trades.map(({ id }) => id) }
   })
   const services = (trades: number[]) => sql`select value ->> 'id' in (select value from json_each(${trades})) as isNamed
