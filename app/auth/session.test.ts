@@ -1,14 +1,17 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
+import { dialogStack } from '../core/dialogs/dialogs'
 import { on } from '../core/events'
 import { http, type Answer } from '../core/http/http'
+import { tokenRefresher } from '../core/http/tokenRefresher'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
 import { userService } from '../core/user/userService'
 import { authService, isOlder } from './authService'
 import { followOtherTabs } from './session'
+import { showLogIn } from './signIn'
 
 const maya = {
   access_token: 'a1', refresh_token: 'r1', userName: 'maya', email: 'maya@kilbride.example', userId: 7, currency: 'CAD',
@@ -49,6 +52,16 @@ test('an account answer that comes after the user has left signs nobody in', asy
   expect(stored('Token', 'UserName', 'UserId')).toEqual(['', '', ''])
   await authService.refreshUserInfo()
   expect(ask).toHaveBeenCalledOnce()
+})
+
+test('who was signed out signs in once, though another request still tries to renew the token', async () => {
+  await signIn(maya)
+  vi.spyOn(tokenRefresher, 'refresh').mockImplementation(async () => {
+    await signIn({ ...maya, access_token: 'a2' })
+    throw new Error('Revoked')
+  })
+  await showLogIn({ auto: true, userId: '7', refreshToken: 'r0' })
+  expect(dialogStack.dialogs).toHaveLength(0)
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import { analyticsService } from '../core/device/analytics'
+import { authPersistence } from '../core/device/authPersistence'
 import { dialogStack, showDialog } from '../core/dialogs/dialogs'
 import { broadcast } from '../core/events'
 import { nativeBridge } from '../core/device/nativeBridge'
@@ -19,7 +20,10 @@ import SignInView from './SignInView.vue'
 export async function showLogIn(request: SignInRequest = {}) {
   if (request.auto) {
     analyticsService.sendEvent('auto-sign-in')
+    const token = authPersistence.getToken()
     if (await autoLogIn(request)) return
+    // Meanwhile the dialog that another request has opened was answered.
+    if (token !== authPersistence.getToken()) return
   }
   if (dialogStack.dialogs.some((dialog) => dialog.view === SignInView)) return
   analyticsService.sendEvent('show-log-in')

@@ -79,5 +79,5 @@ test('trades are named in the language of the screen', async () => {
   const { ask, person } = await testHouse()
   expect((await ask('GET service/all', undefined, { 'accept-language': 'fr' })).data).toContainEqual({ id: 7, code: 'plumber', name: 'Plombier' })
   const ann = await person('ann@example.com')
-  expect((await ann.ask('GET report?silent=true')).data).toMatchObject({ year: new Date().getFullYear(), invoices: [] })
+  expect((await ann.ask('GET report?silent=true')).data).toMatchObject({ year: new Date().getUTCFullYear(), invoices: [] })
 })
