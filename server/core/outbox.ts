@@ -55,8 +55,11 @@ export const sendText = (data: string, { to, text }: Message) => put(data, 'sms'
 export const sendPush = (data: string, { to, home, text }: Message & { home: string }) =>
   put(data, 'push', [`To: ${to.replace(/\s+/g, ' ')}`, `Open: ${home}`, '', ...text.split('\n')])
 
+let count = 0
+
+/** Names sort as they were written, also within one millisecond. */
 function put(data: string, kind: 'eml' | 'sms' | 'push', lines: string[]) {
   const folder = join(data, 'outbox')
   mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, `${Date.now()}-${randomUUID()}.${kind}`), [...lines, ''].join('\r\n'), { mode: 0o600 })
+  writeFileSync(join(folder, `${Date.now()}-${String(++count).padStart(9, '0')}-${randomUUID()}.${kind}`), [...lines, ''].join('\r\n'), { mode: 0o600 })
 }
