@@ -84,7 +84,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     else showError(failure, { retry: load })
   }
 
-  /** What others have changed meanwhile. Without a connection all stays as it was. */
+  /** What others have changed meanwhile. Without an answer all stays as it was. */
   async function renew() {
     const known = record.value?.id
     if (!isLoaded.value || !known) return
