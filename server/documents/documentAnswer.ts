@@ -18,7 +18,7 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
   payments.settleNow()
   const opened = documents.read(ask, id as string)
   if (isPost(opened.typeId)) return postAnswer(house, ask, opened)
-  const { replacedBy, dueDays, dueOn, formerStatus, beside, ...seen }
+  const { replacedBy, dueDays, dueOn, formerStatus, beside, isRegiven, ...seen }
     = isOverdueNow(house, opened.id) ? documents.read(ask, id as string) : opened
   const isOwn = documents.isOwn(ask, seen.id)
   // A lead shows the business that asks.

@@ -12,6 +12,7 @@ interface Own {
   typeId: ProjectType
   status: ProjectStatus
   clientId: number | null
+  isRegiven: 0 | 1
   total: number
   paid: number
   payments: number
@@ -21,19 +22,20 @@ interface Own {
 export type Account = Own & { elsewhere: number }
 
 const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
-  select project.id, typeId, status, clientId, ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
+  select project.id, typeId, status, clientId, ifnull(project.data ->> 'isRegiven', 0) as isRegiven,
+    ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
     count(charged) as payments, ifnull(min(charged) < 0, 0) as hasRefund
   from project left join total on total.project = project.id left join payment on payment.project = project.id and approved
   where project.id in (select value from json_each(${ids})) group by project.id`)
   .map((account) => [account.id, { ...account, total: toCents(account.total) }]))
 
 /**
- * Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices; so does the invoice of
- * another client.
+ * Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices; so does one that was given
+ * to another client. One that was made out to a partner or an owner from the start keeps it.
  */
-const takesShare = ({ status, paid, clientId }: Own, estimate: Own) =>
+const takesShare = ({ status, paid, clientId, isRegiven }: Own, estimate: Own) =>
   status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
-  && (!clientId || !estimate.clientId || clientId === estimate.clientId)
+  && !(isRegiven && clientId && estimate.clientId && clientId !== estimate.clientId)
 
 /** Estimates with their invoices. One may bill several estimates, and so bring along others: all that hang together are found. */
 function billsAround(db: Database, estimates: number[]) {

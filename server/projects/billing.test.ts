@@ -311,6 +311,9 @@ test('what one client has paid pays no hours of another', async () => {
   expect(await told(deck)).toEqual([maya, 70])
   await ann.ask(`PUT project/${deck}?modified=clientId`, { clientId: nora })
   expect(await told(deck)).toEqual([nora, 100])
+  // Nora owns the house: an invoice that was hers from the start counts it.
+  const { id: owned } = await post('project', { ...estimate, typeId: ProjectType.Invoice, clientId: nora })
+  expect(await told(owned)).toEqual([nora, 70])
   // Maya stood in the list twice.
   const { id: clientId } = await post('client', { name: 'Maya B.' })
   const twin = await bill([first], clientId)
