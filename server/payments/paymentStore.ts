@@ -90,12 +90,12 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
 
   /**
    * A sent version that was put aside stays as it was, but money goes on with the next one: whoever has the old link reads there what was
-   * paid since, up to what it asked for.
+   * paid and given back since. What a version that has grown was paid beyond the old sum is left out.
    */
   function paidOnVersion(version: StoredDocument) {
     const { paidAmount, paidOnCreation } = documents.nextOf(version) ?? version
     const total = documents.lines.total(version.id).estimatedCostWithTax ?? 0
-    return { paidOnCreation, paidAmount: Math.max(version.paidAmount ?? 0, Math.min(paidAmount ?? 0, total)) }
+    return { paidOnCreation, paidAmount: Math.min(paidAmount ?? 0, Math.max(version.paidAmount ?? 0, total)) }
   }
 
   /** In cents: what the document itself asks for, and what is left of it. */

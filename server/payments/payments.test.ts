@@ -92,6 +92,8 @@ test('a paid invoice that is edited is a draft until it is sent again, then it i
     await ask(`POST payment/${id}`, pay(back, 'cash'))
     expect(await statusOf()).toBe(status)
   }
+  // The old link had told 600 when it was put aside.
+  expect((await client(`GET project/${shareId}`)).data.paidAmount).toBe(0)
 })
 
 test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
