@@ -27,7 +27,7 @@ export function invoiceInfo(house: House) {
     const { due, balance } = store.openOn(project)
     return {
       id: project.id, name, status, dueDays, template, isFrozen, ...!hidesPrices(ask, project) && {
-        payments: store.of((documents.nextOf(project) ?? project).id).map(shown), totalDue: toAmount(due), balance: toAmount(balance),
+        payments: store.of(store.paidIn(project).id).map(shown), totalDue: toAmount(due), balance: toAmount(balance),
       },
     }
   }

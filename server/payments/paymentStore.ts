@@ -89,11 +89,14 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
     select sum(charged - fee - tip) as paid from payment where project = ${project} and approved`)!.paid ?? 0
 
   /**
-   * A sent version that was put aside stays as it was, but money goes on with the next one: whoever has the old link reads there what was
-   * paid and given back since. What a version that has grown was paid beyond the old sum is left out.
+   * Money goes on with the next version of what was sent: whoever has the old link reads there what was paid and given back since. Of a
+   * document without a client somebody else may have got that one.
    */
+  const paidIn = (version: StoredDocument) => (version.clientId ? documents.nextOf(version) : undefined) ?? version
+
+  /** What was paid beyond the sum of a version is left out, unless it was so when that was put aside. */
   function paidOnVersion(version: StoredDocument) {
-    const { paidAmount, paidOnCreation } = documents.nextOf(version) ?? version
+    const { paidAmount, paidOnCreation } = paidIn(version)
     const total = documents.lines.total(version.id).estimatedCostWithTax ?? 0
     return { paidOnCreation, paidAmount: Math.min(paidAmount ?? 0, Math.max(version.paidAmount ?? 0, total)) }
   }
@@ -212,7 +215,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   documents.regiven.push(takeOver)
 
   return {
-    of, paidOn, paidOnVersion, openOn, settle, settleNow, inTurn, takeOver,
+    of, paidOn, paidIn, paidOnVersion, openOn, settle, settleNow, inTurn, takeOver,
     shareOut: (estimates: number[]) => shareOut(db, estimates).shares,
     get: (id: unknown) => db.get<PaymentRow>(sql`select * from payment where id = ${Number(id) || null}`),
     /** What the provider knows the latest such payment by. */

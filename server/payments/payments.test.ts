@@ -66,9 +66,10 @@ test('an invoice is paid in parts, by hand and by the client; a refund opens it 
 test('a paid invoice that is edited is a draft until it is sent again, then it is paid unless it has grown', async () => {
   const { person, ask: client } = await testHouse()
   const { ask } = await person('ann@example.com')
-  const { id, shareId } = await sent(ask, ProjectType.Invoice)
+  const { data: { id: clientId } } = await ask('POST client', { name: 'Nora Feld' })
+  const { id, shareId } = await sent(ask, ProjectType.Invoice, { clientId })
   const statusOf = async () => (await ask(`GET project/${id}`)).data.status
-  const edit = async () => ask('POST project?overwrite=1', (await ask(`GET shoppingitem?projectId=${id}`)).data)
+  const edit = async (document = id) => ask('POST project?overwrite=1', (await ask(`GET shoppingitem?projectId=${document}`)).data)
   const send = () => ask('POST share', { id, action: ShareAction.Permalink })
   await ask(`POST payment/${id}`, pay(600, 'cash'))
   await edit()
@@ -94,6 +95,12 @@ test('a paid invoice that is edited is a draft until it is sent again, then it i
   }
   // The old link had told 600 when it was put aside.
   expect((await client(`GET project/${shareId}`)).data.paidAmount).toBe(0)
+
+  // Without a client, the next version may be for somebody else, who has paid it.
+  const open = await sent(ask, ProjectType.Invoice)
+  await edit(open.id)
+  await ask(`POST payment/${open.id}`, pay(1000, 'cash'))
+  expect((await client(`GET invoice/${open.shareId}`)).data).toMatchObject({ balance: 1000, payments: [] })
 })
 
 test('paying a deposit by PayPal accepts the estimate, and its invoice asks for the rest alone', async () => {
