@@ -173,8 +173,8 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   }
   // Where an amount below zero stands, another one can take its place.
   await page.getByLabel('Credit').fill('')
-  await page.getByLabel('Credit').pressSequentially('-60')
-  await page.getByText('"credit": -60,').waitFor()
+  await page.getByLabel('Credit').pressSequentially('-1 250,75')
+  await page.getByText('"credit": -1250.75,').waitFor()
   await page.getByRole('button', { name: 'Français' }).click()
   await page.locator('html[lang=fr]').waitFor()
   expect(await after('1 250')).toEqual(['1 250', null, 0])

@@ -22,7 +22,7 @@ export function fits(key: string, field: HTMLInputElement, places: Places, negat
   const isAtEnd = selectionStart === value.length
   const rest = value.slice(0, selectionStart!) + value.slice(selectionEnd!)
   if (key === '-') return !!negative && selectionStart === 0 && !rest.includes('-')
-  if (key === ' ') return isAtEnd && /^\d{1,3}( \d{3})*$/.test(value)
+  if (key === ' ') return isAtEnd && /^-?\d{1,3}( \d{3})*$/.test(value)
   if (key === ',') return true
   if (key === '.') return places.decimals > 0 && !rest.includes('.') && !/[ ,]\d{0,2}$/.test(rest)
   const [whole, decimals] = value.replace(/\.(\d+),/, '$1.').replace(/[-, ]/g, '').split('.')
