@@ -34,6 +34,11 @@ test.each([
   expect([ticks(), view.balance()]).toEqual([expected, balance])
 })
 
+test('parts that were written before the total became smaller ask a client for no more than that', async () => {
+  const { view } = await schedule({ paid: 300, total: 700, deposit: 300, depositMode: DepositMode.Amount })
+  expect([view.rows().map(({ due }) => due), view.balance()]).toEqual([[200, 200], 0])
+})
+
 test('a tick takes along what comes before it, and drops what comes after it', async () => {
   const { view, change, ticks } = await schedule({ paid: 300 })
   view.check(true)

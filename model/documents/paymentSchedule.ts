@@ -37,6 +37,13 @@ export function markAlreadyPaidItems(rows: Rows, depositAmount: Amount, paid: Am
   return rows
 }
 
+/** The rows as far as `left` cents go: a document that became smaller since they were written would ask for more than its total. */
+export const rowsWithin = (rows: Rows, left: number): Rows => rows.map((row) => {
+  const amount = Math.min(toCents(row.amount), Math.max(left, 0))
+  left -= amount
+  return { ...row, amount: toAmount(amount) }
+})
+
 /** The rows on which something is still due, with that amount. Answers copies. */
 export const scheduledPayments = (rows: Rows, depositAmount: Amount, paid: Amount): Rows =>
   markAlreadyPaidItems(rows.map((row) => ({ ...row })), depositAmount, paid)

@@ -21,13 +21,15 @@ test.each([
   }
 })
 
-test.each([[0], [100], [450], [1000]])('deposit, parts and balance come to the total, too, when $%d are paid', (paidAmount) => {
-  const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount: 150 }] }
+test.each([
+  [0, 150, 250], [100, 150, 250], [450, 150, 250], [1000, 150, 0], [450, 500, 450],
+])('deposit, parts and balance come to the total, too, when $%d are paid and the last part is $%d', (paidAmount, amount, last) => {
+  const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount }] }
   const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
   const items = [{ productId: 1, customQuantity: 1, customPrice: 1000 }]
   const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { readOnly: true })
   expect(rows.filter(({ isSum }) => !isSum).reduce((sum, { amount }) => sum + (amount ?? 0), 0)).toBe(1000)
-  expect(rows.at(-1)!.amount).toBe(Math.min(1000 - paidAmount, 250))
+  expect(rows.at(-1)!.amount).toBe(last)
 })
 
 test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
