@@ -38,8 +38,9 @@ export function markAlreadyPaidItems(rows: Rows, depositAmount: Amount, paid: Am
 }
 
 /** The rows as far as `left` cents go: a document that became smaller since they were written would ask for more than its total. */
-export const rowsWithin = (rows: Rows, left: number): Rows => rows.map((row) => {
-  const amount = Math.min(toCents(row.amount), Math.max(left, 0))
+export const rowsWithin = (rows: Rows, left: number): Rows => rows.flatMap((row) => {
+  if (left <= 0) return []
+  const amount = Math.min(toCents(row.amount), left)
   left -= amount
   return { ...row, amount: toAmount(amount) }
 })

@@ -22,7 +22,7 @@ test.each([
 })
 
 test.each([
-  [0, 150, 250], [100, 150, 250], [450, 150, 250], [1000, 150, 0], [450, 500, 450],
+  [0, 150, 250], [100, 150, 250], [450, 150, 250], [1000, 500, 0], [450, 500, 450],
 ])('deposit, parts and balance come to the total, too, when $%d are paid and the last part is $%d', (paidAmount, amount, last) => {
   const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount }] }
   const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
@@ -30,6 +30,7 @@ test.each([
   const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { readOnly: true })
   expect(rows.filter(({ isSum }) => !isSum).reduce((sum, { amount }) => sum + (amount ?? 0), 0)).toBe(1000)
   expect(rows.at(-1)!.amount).toBe(last)
+  expect(rows.filter(({ amount, isPart }) => isPart && !amount), 'parts without an amount').toEqual([])
 })
 
 test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
