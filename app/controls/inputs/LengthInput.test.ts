@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { createApp, h, nextTick, ref, type Component } from 'vue'
 import { expect, test, vi } from 'vitest'
-import { getActiveControl, registerActiveControl } from '../../core/device/activeControl'
+import { getActiveControl, getKeyboardExtra, registerActiveControl } from '../../core/device/activeControl'
 import LengthInput from './LengthInput.vue'
 import Rule from './Rule.vue'
 
@@ -45,6 +45,11 @@ test('the calculator writes as the field does', async () => {
   getActiveControl()!.change!(5.5)
   await nextTick()
   expect([value.value, field.value]).toEqual([1.6764, '5\' 6"'])
+})
+
+test('neither calculator nor the bar above the keyboard writes into a length that is only read', () => {
+  show(LengthInput, 1, { readonly: true }).field.focus()
+  expect([getActiveControl(), getKeyboardExtra()]).toEqual([undefined, undefined])
 })
 
 test('a caller may register a control of its own when the field is entered', () => {

@@ -29,6 +29,8 @@ export const isControlActiveForCalc = () => !!state.control?.init && !!state.con
 
 export function registerActiveControl(control: ActiveControl) {
   unregisterActiveControl()
+  // Both would write into it.
+  if (control.$input?.matches('[readonly]')) return
   if (control.getInputType) nativeBridge.setInputType(control.getInputType())
   state.control = markRaw(control)
   const unitCategory = control.getUnitCategory?.()
