@@ -52,7 +52,8 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
   await hand.getByRole('link', { name: 'Exhaust fan' }).click()
   await hand.getByRole('button', { name: 'Finalize', exact: true }).click()
   await hand.getByRole('link', { name: /Exhaust fan.*Todo/ }).click()
-  // The second press is not meant for the step after it.
+  // The second press is not meant for the step after it, which can be taken once the first is stored.
+  await hand.route('**/api/project/*', (route) => setTimeout(() => route.continue(), 1000))
   await hand.getByRole('button', { name: 'In Progress', exact: true }).dblclick()
   await hand.getByRole('button', { name: 'Done', exact: true }).click()
   await hand.getByText('Do you want to create an invoice right now?').waitFor()

@@ -54,14 +54,15 @@ test('an account answer that comes after the user has left signs nobody in', asy
   expect(ask).toHaveBeenCalledOnce()
 })
 
-test('who was signed out signs in once, though another request still tries to renew the token', async () => {
+test('who was signed out signs in once, though several requests were refused', async () => {
   await signIn(maya)
-  vi.spyOn(tokenRefresher, 'refresh').mockImplementation(async () => {
+  const refresh = vi.spyOn(tokenRefresher, 'refresh').mockImplementation(async () => {
     await signIn({ ...maya, access_token: 'a2' })
     throw new Error('Revoked')
   })
-  await showLogIn({ auto: true, userId: '7', refreshToken: 'r0' })
-  expect(dialogStack.dialogs).toHaveLength(0)
+  const refused = { auto: true, userId: '7', refreshToken: 'r0' }
+  await Promise.all([showLogIn(refused), showLogIn(refused)])
+  expect([refresh.mock.calls.length, dialogStack.dialogs.length]).toEqual([1, 0])
 })
 
 test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {

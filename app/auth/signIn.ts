@@ -6,6 +6,7 @@ import { broadcast } from '../core/events'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { isAndroid, isiOS } from '../core/device/platform'
 import { router } from '../core/navigation/router'
+import { pageState } from '../core/pageState'
 import { settings } from '../core/settings'
 import type { AccountRequest, SignInRequest } from '../core/user/signedIn'
 import { res } from '../core/texts/texts'
@@ -16,16 +17,24 @@ import { suggestNativeApp } from './appSuggestion'
 import CreateAccountView from './CreateAccountView.vue'
 import SignInView from './SignInView.vue'
 
-/** Signs in: without a word when the request asks for that and it works, else by the dialog. */
+const state = pageState(() => ({ isTrying: false }))
+const isAsked = () => dialogStack.dialogs.some((dialog) => dialog.view === SignInView)
+
+/** Signs in: without a word when the request asks for that and it works, else by the dialog. One answer counts for all requests that were refused. */
 export async function showLogIn(request: SignInRequest = {}) {
   if (request.auto) {
+    // A further try would lie over the dialog as a wait.
+    if (state.isTrying || isAsked()) return
     analyticsService.sendEvent('auto-sign-in')
     const token = authPersistence.getToken()
-    if (await autoLogIn(request)) return
-    // Meanwhile the dialog that another request has opened was answered.
-    if (token !== authPersistence.getToken()) return
+    state.isTrying = true
+    const isSignedIn = await autoLogIn(request)
+    state.isTrying = false
+    // Another tab may have been quicker.
+    authPersistence.rereadTokens()
+    if (isSignedIn || token !== authPersistence.getToken()) return
   }
-  if (dialogStack.dialogs.some((dialog) => dialog.view === SignInView)) return
+  if (isAsked()) return
   analyticsService.sendEvent('show-log-in')
   // Who goes on here after signing in again may have begun to write in a dialog.
   if (!request.refresh) broadcast('close-all')

@@ -69,11 +69,16 @@ function reportRefusal({ status, data, config }: Answer) {
     `Email: ${getEmail()} FirstStartDate: ${getFirstStartDate()} Status: ${status} Url: ${withoutQuery(config.url)}`)
 }
 
-/** Whether the request can be tried again: with a token that came meanwhile, also in another tab, or with a renewed one. */
-async function hasNewToken(refused: string | null) {
+/** Whether somebody has signed in meanwhile, also in another tab. */
+function isReplaced(refused: string | null) {
   authPersistence.rereadTokens()
   const token = authPersistence.getToken()
-  if (token && token !== refused) return true
+  return !!token && token !== refused
+}
+
+/** Whether the request can be tried again: with a token that came meanwhile, or with a renewed one. */
+async function hasNewToken(refused: string | null) {
+  if (isReplaced(refused)) return true
   const refreshToken = authPersistence.getRefreshToken()
   if (!refreshToken) return false
   try {
@@ -82,7 +87,7 @@ async function hasNewToken(refused: string | null) {
   } catch (failure) {
     const { status } = failure as Answer
     // Without an answer, or with a failure of the server, the token was not refused, and signing in would not help.
-    if (status !== -1 && !(status >= 500)) return false
+    if (status !== -1 && !(status >= 500)) return isReplaced(refused)
     note(failure as Answer)
     throw failure
   }
