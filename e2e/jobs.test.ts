@@ -87,6 +87,8 @@ test('a job goes from draft to done and into an invoice on the phone; a project 
     if (name !== 'Floor') await ask('PUT', `project/${id}?modified=status`, { status: 12 })
   }
   const desk = await openIn(await member(undefined, { email }), `/project/backlog/${parentProjectId}`)
+  // The title of the page would be heard in place of what is moved before it.
+  await desk.locator('.spoken[aria-live]').getByText('Stairwells', { exact: true }).waitFor()
   await desk.getByRole('button', { name: 'Move Rails' }).press('ArrowUp')
   // The focus goes along, so the next press moves it on.
   await desk.keyboard.press('ArrowUp')
@@ -172,9 +174,10 @@ test('a phone that comes out of a pocket shows what was changed meanwhile, and f
   await start.waitFor()
   await is(11)
   await start.click()
-  await hand.getByRole('button', { name: 'Done', exact: true }).waitFor()
+  const done = hand.getByRole('button', { name: 'Done', exact: true })
+  await expect.poll(() => done.isEnabled()).toBe(true)
   await is(23)
-  await hand.getByRole('button', { name: 'Done', exact: true }).click()
+  await done.click()
   await hand.getByRole('dialog').filter({ hasText: 'Blocked' }).getByRole('button', { name: 'Change' }).click()
   await hand.getByText('Do you want to create an invoice right now?').waitFor()
 
