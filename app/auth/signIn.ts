@@ -20,7 +20,10 @@ import SignInView from './SignInView.vue'
 const state = pageState(() => ({ isTrying: false }))
 const isAsked = () => dialogStack.dialogs.some((dialog) => dialog.view === SignInView)
 
-/** Signs in: without a word when the request asks for that and it works, else by the dialog. One answer counts for all requests that were refused. */
+/**
+ * Signs in: without a word when the request asks for that and it works, else by the dialog. One answer counts for all requests that were
+ * refused.
+ */
 export async function showLogIn(request: SignInRequest = {}) {
   if (request.auto) {
     // A further try would lie over the dialog as a wait.
