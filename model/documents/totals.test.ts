@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { asksDeposit, paymentAmounts } from './paymentAmounts'
 import { DepositMode, PaymentScheduleType } from './paymentSchedule'
 import type { Project } from './project'
+import { ProjectStatus } from './projectStatus'
 import { recomputeTotals } from './recomputeTotals'
 import { ShoppingItemOp, type ShoppingItem } from './shoppingItem'
 import { MarkupMode, type Tax } from './tax'
@@ -66,6 +67,7 @@ const split = { typeId: PaymentScheduleType.Split, details: rows }
 test.each<[string, Project, number[], number]>([
   ['a deposit', half, [], 300],
   ['the rest of it', { ...half, paidAmount: 100 }, [], 200],
+  ['the rest of it, on the invoice', { ...half, paidAmount: 100, status: ProjectStatus.Invoiced }, [], 200],
   ['all', { ...half, paidAmount: 300 }, [], 700],
   ['more than all', { estimatedCostWithTax: 100, paidAmount: 110 }, [], 10],
   ['the first row', { estimatedCostWithTax: 500, paymentSchedule: split }, [100, 250, 150], 100],
