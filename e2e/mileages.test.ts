@@ -5,7 +5,9 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   const email = await newAccount()
   const ask = await asker(email)
   const client = await ask('POST', 'client', { name: 'Luis Feld', addressLine1: '12, Elm Street', latitude: 45.42, longitude: -75.69 })
-  const start = Date.now() - 4 * 36e5
+  // The page shows the trips of this year: on its first morning the last ones would be missing.
+  const now = Date.parse('2026-06-15T18:00:00Z')
+  const start = now - 4 * 36e5
   // Twenty minutes at home, a quarter of an hour on the road, then at work, and back.
   for (const [minute, north] of [[0, 0], [20, 0], [25, 5], [35, 10], [55, 10], [70, 0], [90, 0]]) {
     await ask('POST', 'location', {
@@ -15,7 +17,9 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
 
   const { workspace } = await ask('GET', 'profile')
   // Not the device that was on the way: its trips are shown all the same.
-  const page = await openIn(await member(phone, { email, [`MileageLastClientId-${workspace}`]: String(client.id) }), '/mileages')
+  const context = await member(phone, { email, [`MileageLastClientId-${workspace}`]: String(client.id) })
+  await context.clock.install({ time: now })
+  const page = await openIn(context, '/mileages')
   await page.getByRole('tab', { name: 'Locations' }).click()
   const trips = page.getByRole('button', { name: '10 mi' })
   const distance = page.getByText('Business Distance').locator('..')
