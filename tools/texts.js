@@ -1,6 +1,7 @@
 // Gathers the texts of all rooms into one flat file a language, and their keys into a type.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { version } from '../model/version.js'
+import { chunksWith, sentScreens } from './chunks.js'
 
 const app = new URL('../app/', import.meta.url)
 const keysFile = new URL('../build/textKeys.d.ts', import.meta.url)
@@ -42,16 +43,16 @@ function namedIn(code) {
   return (key) => names.has(key) || names.has(key.replace(/[^.]*$/, ''))
 }
 
-/** The scripts that are there before any screen: the one of the page, and what that imports. */
-function frameOf(bundle) {
-  const files = Object.values(bundle).filter(({ isEntry, name }) => isEntry && name === 'index')
-  for (const { imports } of files) files.push(...imports.map((file) => bundle[file]).filter((chunk) => chunk && !files.includes(chunk)))
-  return files.flatMap(({ moduleIds }) => moduleIds).map((id) => id.split('?')[0])
+/** The keys that some screens name, and the frame around them. */
+function keysOf(bundle, screens) {
+  const isNamed = namedIn(chunksWith(bundle, screens).flatMap(({ moduleIds }) => moduleIds).map((id) => id.split('?')[0])
     // The titles of all screens are shown with their screens.
-    .filter((file) => file.includes('/app/') && !file.endsWith('/routes.ts') && existsSync(file))
+    .filter((file) => /\/(app|model)\//.test(file) && !file.endsWith('/routes.ts') && existsSync(file))
+    .map((file) => readFileSync(file, 'utf8')).join('\n'))
+  return (texts) => Object.fromEntries(Object.entries(texts).filter(([key]) => isNamed(key)))
 }
 
-/** Serves the language files in development and puts them beside the built application, with a small one for the frame of the page. */
+/** Serves the language files in development and puts them beside the built application, with small ones for the frame and for clients. */
 export function texts() {
   return {
     name: 'texts',
@@ -60,7 +61,7 @@ export function texts() {
     transformIndexHtml: (page) => page.replaceAll('%VERSION%', version),
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
-        const language = /^\/translations\/(?:first\.)?(\w\w)\.[\d.]*json/.exec(request.url)?.[1]
+        const language = /^\/translations\/(?:first\.|sent\.)?(\w\w)\.[\d.]*json/.exec(request.url)?.[1]
         if (!languages.includes(language)) return next()
         response.setHeader('Content-Type', 'application/json')
         response.end(JSON.stringify(gatherTexts()[language]))
@@ -72,10 +73,9 @@ export function texts() {
       server.ws.send({ type: 'full-reload' })
     },
     generateBundle(_, bundle) {
-      const isInFrame = namedIn(frameOf(bundle).map((file) => readFileSync(file, 'utf8')).join('\n'))
+      const [ofFrame, ofSent] = [[], sentScreens].map((screens) => keysOf(bundle, ['main.ts', ...screens]))
       for (const [language, all] of Object.entries(gatherTexts())) {
-        const first = Object.fromEntries(Object.entries(all).filter(([key]) => isInFrame(key)))
-        for (const [name, texts] of [[language, all], [`first.${language}`, first]]) {
+        for (const [name, texts] of [[language, all], [`first.${language}`, ofFrame(all)], [`sent.${language}`, ofSent(all)]]) {
           // A page under DEBUG asks for them without the version.
           for (const file of [`${name}.${version}`, name]) {
             this.emitFile({ type: 'asset', fileName: `translations/${file}.json`, source: JSON.stringify(texts) })

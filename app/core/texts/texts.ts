@@ -15,12 +15,17 @@ const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
 let newest: Language | undefined
 /** The texts of all rooms are here, not only those of the frame. */
 let isWhole = false
+/** The first texts hold those of the screen that opens with them, too. */
+let holdScreen = false
+/** Something stands on the page without its text. */
+let isIncomplete = false
 let misses = 0
 
 /** Shows the few texts that the frame of the page needs; the page's head asks for them before this script has arrived. */
 export async function useFirstTexts(wanted: Language) {
   newest = wanted
   const early = window.firstTexts
+  holdScreen = early?.language === wanted && !!early.holdScreen
   const found = early?.language === wanted && await early.texts.catch(() => undefined)
   if (!found) return useLanguage(wanted)
   if (wanted !== newest || isWhole) return
@@ -30,6 +35,12 @@ export async function useFirstTexts(wanted: Language) {
 
 /** What is loaded on first use, together with the texts of all rooms, which come beside the script of the first one. */
 export async function withTexts<Module>(load: () => Promise<Module>) {
+  if (holdScreen && !isWhole) {
+    const module = await load()
+    // What the screen opens next needs them.
+    useLanguage(newest!).catch(() => {})
+    return module
+  }
   const [module] = await Promise.all([load(), newest && useLanguage(newest)])
   return module
 }
@@ -40,9 +51,11 @@ export async function useLanguage(wanted: Language) {
   const found = files[wanted] ??= fetchTexts(wanted)
   try {
     const all = await found
-    if (wanted !== newest || texts.value === all) return
+    if (wanted !== newest || (isWhole && language.value === wanted)) return
     isWhole = true
-    texts.value = all
+    // Drawing a page anew that lacks nothing would only keep a slow phone busy.
+    if (language.value === wanted && !isIncomplete) Object.assign(texts.value, all)
+    else texts.value = all
     language.value = wanted
   } catch (failure) {
     delete files[wanted]
@@ -58,14 +71,18 @@ async function fetchTexts(wanted: Language): Promise<Record<string, string>> {
 
 /** The text of a key in the user's language. Templates may use it: it redraws when the language changes. */
 export function res(key: TextKey, fallback?: TextKey | ''): string {
-  const text = texts.value[key]
+  const text = findText(key)
   if (text !== undefined) return text
   if (isWhole && misses++ < 3) errorReporter.errorMsg(`Could not find resource for ${key}`)
   return fallback ? texts.value[fallback] ?? '' : ''
 }
 
 /** The text of a key made at run time, if there is one. */
-export const findText = (key: string): string | undefined => texts.value[key]
+export function findText(key: string): string | undefined {
+  const text = texts.value[key]
+  isIncomplete ||= text === undefined
+  return text
+}
 
 /** For what may be a key or already words: titles and buttons of outside callers. */
 export const textOr = (keyOrText: string) => findText(keyOrText) ?? keyOrText
