@@ -159,6 +159,8 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   const price = page.getByLabel('Price')
   const after = async (keys: string) => {
     await price.fill('')
+    // The field hears of its selection with the next frame, and would take the first sign for a new beginning.
+    await page.evaluate(() => new Promise(requestAnimationFrame))
     await price.pressSequentially(keys)
     const now = await price.inputValue()
     await price.blur()
