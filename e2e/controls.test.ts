@@ -177,6 +177,8 @@ test('a number field joins no two numbers and says what it refuses', async () =>
   await page.getByLabel('Credit').fill('')
   await page.getByLabel('Credit').pressSequentially('-1 250,75')
   await page.getByText('"credit": -1250.75,').waitFor()
+  await page.getByLabel('Tax, %').pressSequentially('9,975')
+  await page.getByText('"tax": 9.975,').waitFor()
   await page.getByRole('button', { name: 'Français' }).click()
   await page.locator('html[lang=fr]').waitFor()
   expect(await after('1 250')).toEqual(['1 250', null, 0])
