@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isVisible } from '../../model/accessRights'
 import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { formatDate } from '../../model/dates/dateText'
 import { invoiceChart, type InvoiceChart } from '../../model/reports/invoiceChart'
 import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from '../../model/reports/reports'
 import type { Section } from '../../model/user'
@@ -144,8 +145,10 @@ export function reportsController() {
 
   watch(tab, (name) => updateUrl(`/reports/${name}`))
   watch(period, ({ start, end }) => {
-    first.value = start.toISOString()
-    last.value = end.toISOString()
+    // As days: the midnight of one zone lies in the day before or after elsewhere.
+    const day = (date: Date) => formatDate(date, 'yyyy/MM/dd', 'en')
+    first.value = day(start)
+    last.value = day(end)
   })
 
   const move = (steps: number) => names()[names().indexOf(tab.value) + steps]

@@ -1,5 +1,6 @@
 import type { YearlyReport } from '../../model/reports/invoiceChart'
 import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from '../../model/reports/reports'
+import { timeZone } from '../core/device/timeZone'
 import { http } from '../core/http/http'
 
 /** What reports are narrowed by; an empty value means all. */
@@ -14,16 +15,24 @@ export interface ReportFilter {
   propertyId?: number | null
 }
 
+const noon = (day?: string) => day && new Date(new Date(day).setHours(12, 0, 0, 0)).toISOString()
+/**
+ * The days of a period are those of this device: the account may still name the zone where it was last used. Where clocks go by a new law
+ * that the server doesn't know yet, midnight is the evening before to it, and noon the same day.
+ */
+const here = <Query extends Pick<ReportFilter, 'startDate' | 'endDate'>>(query: Query) =>
+  ({ ...query, startDate: noon(query.startDate), endDate: noon(query.endDate), timeZone: timeZone() })
+
 export const reportsService = {
   /** The invoices of a year; all of a client's when no period is given. */
   getReport: (query: { clientId?: number | string | null, includeDetails?: boolean, silent?: true } & Omit<ReportFilter, 'clientId'>) =>
-    http.get<YearlyReport>('report', query),
-  getSimpleReport: (filter: ReportFilter) => http.get<SimpleReport>('simplereport', filter),
-  getOperations: async (filter: ReportFilter) => (await http.get<{ ops: { items: ReportLine[] } }>('operations', filter)).ops.items,
-  getBalanceReport: async (filter: ReportFilter) => (await http.get<{ accounts: BalanceReportAccount[] }>('balancereport', filter)).accounts,
-  getLines: async (kind: ReportKind, filter: ReportFilter) => (await http.get<{ lines: ReportLine[] }>(`${kind}report`, filter)).lines,
+    http.get<YearlyReport>('report', here(query)),
+  getSimpleReport: (filter: ReportFilter) => http.get<SimpleReport>('simplereport', here(filter)),
+  getOperations: async (filter: ReportFilter) => (await http.get<{ ops: { items: ReportLine[] } }>('operations', here(filter))).ops.items,
+  getBalanceReport: async (filter: ReportFilter) => (await http.get<{ accounts: BalanceReportAccount[] }>('balancereport', here(filter))).accounts,
+  getLines: async (kind: ReportKind, filter: ReportFilter) => (await http.get<{ lines: ReportLine[] }>(`${kind}report`, here(filter))).lines,
   async exportCsv(kind: ReportKind | 'transaction', filter: ReportFilter) {
     const { downloadFile } = await import('../core/http/fileDownloader')
-    await downloadFile(`export/${kind}/${kind}.csv`, { ...filter, sendNotification: true })
+    await downloadFile(`export/${kind}/${kind}.csv`, { ...here(filter), sendNotification: true })
   },
 }

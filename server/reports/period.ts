@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { moment, optionalNumber } from '../../model/record'
 import { timeZoneOf } from '../auth/user'
 import { allOf, sql, type Database, type Sql } from '../core/database'
-import { dayIn, laterDay, momentIn } from '../core/days'
+import { dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
 import { workOf } from '../core/rights'
 import type { MemberAsk } from '../core/route'
@@ -17,7 +17,7 @@ const filter = v.object({
 /** What a report is asked for. Its period runs from the start of the first day to the end of the last, as the caller's clock has them. */
 export function reportFilter(db: Database, { caller, query }: MemberAsk) {
   const wish = check(filter, withoutEmpty(query))
-  const timeZone = timeZoneOf(db, caller.user)
+  const timeZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
   const midnight = (date: string, days: number) => momentIn(`${laterDay(dayIn(date, timeZone), days)}T00:00:00`, timeZone).toISOString()
   return {
     ...wish, timeZone,
