@@ -1,5 +1,7 @@
+import { isVisible } from '../../model/accessRights'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import type { Caller } from '../core/callers'
 import { identifier, sql, type Database } from '../core/database'
 
 const { Canceled, Deleted } = ProjectStatus
@@ -37,10 +39,11 @@ export const billsOver = (kind: Kind, records: number[]) =>
 export const isUnbilled = (table: 'worklog' | 'expense' | 'mileage') => sql`not exists (
   select 1 from bill join project on project.id = invoice where record = ${identifier(table)}.id and kind = ${table} and ${isInvoice})`
 
-/** The invoice that bills each of some entries, the newest first, else a canceled one. */
-export const invoicesOver = (db: Database, table: 'worklog' | 'expense' | 'mileage', ids: number[]) =>
+/** The invoice that bills each of some entries, the newest first, else a canceled one; none for who may see no invoices. */
+export const invoicesOver = (db: Database, { rights }: Caller, table: 'worklog' | 'expense' | 'mileage', ids: number[]) =>
   new Map(db.all<{ id: number, invoiceId: number, status: ProjectStatus, statusModifiedOn: string }>(sql`
     select record as id, invoice as invoiceId, status, data ->> 'statusModifiedOn' as statusModifiedOn
     from bill join project on project.id = invoice
-    where record in (select value from json_each(${ids})) and kind = ${table} and replacedBy is null and status <> ${Deleted}
+    where ${isVisible(rights.invoices)} and record in (select value from json_each(${ids})) and kind = ${table}
+      and replacedBy is null and status <> ${Deleted}
     order by status <> ${Canceled}, invoice`).map(({ id, ...bill }) => [id, bill]))

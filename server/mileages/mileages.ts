@@ -28,7 +28,7 @@ export function mileages(house: House) {
     remove({ old }) { db.run(sql`update movement set mileage = null where mileage = ${old.id}`) },
     answers(entries, { caller }) {
       const people = userNames(db, entries.map(({ userId }) => userId))
-      const invoices = invoicesOver(db, 'mileage', entries.map(({ id }) => id))
+      const invoices = invoicesOver(db, caller!, 'mileage', entries.map(({ id }) => id))
       return entries.map(({ id, userId }) => ({
         owner: people.get(userId), ...invoices.get(id),
         // It is what clients pay, too.

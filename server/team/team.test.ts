@@ -132,6 +132,12 @@ test('a member who may not know prices reads jobs without them, and their saves 
   const { data: seen } = await kim.ask(`GET shoppingitem?projectId=${id}`)
   const { data: changed } = await kim.ask(`PUT shoppingitem?projectId=${id}`, { ...seen.items[0], customQuantity: 12 })
   await kim.ask(`PUT project/${id}`, { ...seen, name: 'Small deck', tax: null })
+  const { data: hours } = await kim.ask('POST worklog', { startDate: '2026-12-01T08:00:00.000Z', durationSec: 3600 })
+  const { data: nails } = await kim.ask('POST expense', { name: 'Nails', value: 5, validated: true })
+  await owner.ask('POST invoicemaker', { includeWorkLogs: true, selectedWorkLogIds: [hours.id], includeExpenses: true, selectedExpenseIds: [nails.id] })
+  const work = async ({ ask }: typeof kim) =>
+    JSON.stringify(await Promise.all(['worklog', 'transactions', `expense/${nails.id}`].map(async (path) => (await ask(`GET ${path}`)).data)))
+  expect([await work(owner), await work(kim)].map((told) => told.match(/"invoiceId"/g)?.length)).toEqual([3, undefined])
   const told = JSON.stringify([seen, changed, (await kim.ask('GET workorders')).data])
   // The page of its client shows them.
   expect((await kim.ask('POST share', { id, action: 1 })).status).toBe(403)

@@ -33,8 +33,8 @@ export function moneyStore(frame: Frame & Pick<House, 'uploads'>) {
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
       ...split(next),
     }),
-    answers(entries) {
-      const invoices = invoicesOver(db, 'expense', entries.map(({ id }) => id))
+    answers(entries, { caller }) {
+      const invoices = invoicesOver(db, caller!, 'expense', entries.map(({ id }) => id))
       return entries.map(({ id }) => ({ ...invoices.get(id) }))
     },
   })

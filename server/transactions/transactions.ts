@@ -5,6 +5,7 @@ import { TransactionKind, type Transaction } from '../../model/documents/payment
 import { plain } from '../../model/plain'
 import { flag, moment, optionalNumber, requiredNumber } from '../../model/record'
 import { noCategory, type Expense } from '../../model/transactions'
+import type { Caller } from '../core/callers'
 import { allOf, sql, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { userNames } from '../core/members'
@@ -64,7 +65,7 @@ export function transactions(house: House) {
   /** The rows of a page, with the names of all that they name. */
   function rowsOf({ caller }: MemberAsk, found: Found[]): Transaction[] {
     const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
-    const rows = new Map([...expensesOf(idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
+    const rows = new Map([...expensesOf(caller, idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
       .map((row) => [`${row.typeId} ${row.id}`, row]))
     const all = found.map(({ kind, id }) => rows.get(`${kind} ${id}`)!)
     const namesOf = (table: Sql, ids: unknown[]) => namesIn(db, caller.workspace, table, ids)
@@ -81,8 +82,8 @@ export function transactions(house: House) {
       owner: names.user.get(row.userId),
     }))
   }
-  function expensesOf(ids: number[]) {
-    const invoices = invoicesOver(db, 'expense', ids)
+  function expensesOf(caller: Caller, ids: number[]) {
+    const invoices = invoicesOver(db, caller, 'expense', ids)
     return db.all<{ id: number, user: number, data: string }>(sql`
       select id, user, data from expense where id in (select value from json_each(${ids}))`).map(({ id, user, data }): Row => {
       const { tax: _, beforeTaxes: __, expenseCategoryId: categoryId, ...expense } = JSON.parse(data) as Expense

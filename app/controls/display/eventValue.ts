@@ -1,13 +1,18 @@
+import { isVisible } from '../../../model/accessRights'
+import type { Section } from '../../../model/user'
 import { broadcast } from '../../core/events'
 import { findText, res, type TextKey } from '../../core/texts/texts'
+import { getUserProfile } from '../../core/user/profile'
 import { money } from './money'
 
 interface EventValue { text: string, href?: string, open?: () => void }
 
-const documents: Record<number, [path: string, name: TextKey]> = {
-  1007: ['estimate', 'EVENTVALUE.ESTIMATE'], 1009: ['estimate', 'EVENTVALUE.ESTIMATE'], 1019: ['estimate', 'EVENTVALUE.ESTIMATE'],
-  1008: ['invoice', 'EVENTVALUE.INVOICE'], 1010: ['invoice', 'EVENTVALUE.INVOICE'], 1020: ['invoice', 'EVENTVALUE.INVOICE'],
-  1011: ['lead-preview', 'EVENTVALUE.LEAD'],
+type Linked = [path: string, name: TextKey, right: Section]
+const estimate: Linked = ['estimate', 'EVENTVALUE.ESTIMATE', 'estimates']
+const invoice: Linked = ['invoice', 'EVENTVALUE.INVOICE', 'invoices']
+const documents: Record<number, Linked> = {
+  1007: estimate, 1009: estimate, 1019: estimate, 1008: invoice, 1010: invoice, 1020: invoice,
+  1011: ['lead-preview', 'EVENTVALUE.LEAD', 'rfps'],
 }
 const addresses: Record<number, string> = { 1001: 'mailto:', 1006: 'mailto:', 1017: 'tel:', 1018: 'tel:' }
 const names = [3001, 3003, 1026, 1036, 1037, 1038, 1039, 1064, 1065]
@@ -25,7 +30,11 @@ export function paymentText(value: string) {
 export function eventValue(code: number, value: string | null | undefined): EventValue | undefined {
   if (!value) return undefined
   if (code in addresses) return { text: value, href: addresses[code] + value }
-  if (code in documents) return { text: res(documents[code][1]), href: `/${documents[code][0]}/${value}` }
+  if (code in documents) {
+    const [path, name, right] = documents[code]
+    // Its page would only refuse who may see none.
+    return { text: res(name), ...isVisible(getUserProfile()[right]) && { href: `/${path}/${value}` } }
+  }
   if (code >= 10000 && code <= 10005) return { text: paymentText(value), open: () => broadcast('open-payments') }
   if (statuses.includes(code)) return { text: `(${value})` }
   return names.includes(code) ? { text: value } : undefined
