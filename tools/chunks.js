@@ -22,7 +22,7 @@ function modulesOf(...files) {
 const isOfFrame = modulesOf('main.ts')
 // The start itself stays out: the page of all controls shares the file, and would mount the application, too.
 const isInFrame = (id, build) => isOfFrame(id, build) && id !== `${app}/main.ts`
-const isInFirstScreen = modulesOf('home/HomeScreen.vue', 'header/HeaderContent.vue')
+const isInFirstScreen = modulesOf('home/HomeScreen.vue', 'header/HeaderPanel.vue', 'header/HeaderContent.vue', 'menu/ChatButton.vue')
 /** What the first screen shows next, and the dialogs that it keeps ready. */
 const isBesideFirst = modulesOf('business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts')
 
