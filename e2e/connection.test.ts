@@ -76,6 +76,14 @@ test('a screen that could not be fetched opens with the next try, the first one 
   await page.getByRole('heading').first().waitFor()
 })
 
+test('a page whose first script got lost asks for it until it is here', async () => {
+  const page = await (await person()).newPage()
+  let refusals = 3
+  await page.route('**/assets/index-*.js', (route) => (refusals-- > 0 ? route.abort() : route.continue()))
+  await page.goto('/nowhere')
+  await page.getByRole('heading', { name: 'Page not found' }).waitFor()
+})
+
 test('without a connection the map says so, and comes with it', async () => {
   const page = await open()
   await page.getByRole('heading').first().waitFor()

@@ -21,8 +21,15 @@ const [scriptTag, script] = /<script type="module"[^>]* src="([^"]*)"><\/script>
 const begin = `<script>
 // Bar and menu are painted before the scripts, which are on their way already, keep the page busy.
 requestAnimationFrame(function () { setTimeout(begin) })
-setTimeout(begin, 100) // A tab in the background paints nothing.
-function begin() { import('${script}') }
+var timer = setTimeout(begin, 100) // A tab in the background paints nothing.
+function begin() {
+clearTimeout(timer)
+import('${script}').catch(function (failure) {
+// Nothing else would ever stand here. Firefox, whose words these are, never asks again for a script that did not come: a new page does.
+timer = setTimeout(/^error loading/.test(failure.message) ? function () { location.reload() } : begin, 2000)
+throw failure
+})
+}
 </script>`
 writeFileSync(file, page
   .replace(/<div id="app">[^]*?\n<\/div>/, (place) => place
