@@ -27,3 +27,16 @@ test('the language that was asked for last is shown, however late the others com
   await useLanguage('fr')
   expect(label('QV.YES')).toBe('fr\u00a0:')
 })
+
+test('a client\'s first screen waits for no texts but its own, and what it opens for those of all rooms', async () => {
+  vi.resetModules()
+  const page = await import('./texts')
+  vi.stubGlobal('window', { firstTexts: { language: 'en', texts: Promise.resolve({ ACCEPT: 'Accept' }), holdScreen: true } })
+  const answers = [Response.error(), Response.json({ 'ACCEPT': 'Accept', 'SIGN.TITLE': 'Sign' })]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  await page.useFirstTexts('en')
+  expect(await page.withTexts(async () => 'screen')).toBe('screen')
+  await expect(page.withTexts(async () => 'dialog')).rejects.toThrow()
+  await page.withTexts(async () => 'dialog')
+  expect(page.res('SIGN.TITLE')).toBe('Sign')
+})

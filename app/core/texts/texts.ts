@@ -31,13 +31,15 @@ export async function useFirstTexts(wanted: Language) {
   if (wanted !== newest || isWhole) return
   texts.value = found
   language.value = wanted
+  isIncomplete = false
 }
 
 /** What is loaded on first use, together with the texts of all rooms, which come beside the script of the first one. */
 export async function withTexts<Module>(load: () => Promise<Module>) {
-  if (holdScreen && !isWhole) {
+  if (holdScreen) {
+    // Whatever comes after the screen waits for them.
+    holdScreen = false
     const module = await load()
-    // What the screen opens next needs them.
     useLanguage(newest!).catch(() => {})
     return module
   }
