@@ -93,7 +93,8 @@ export function lines(house: House) {
     else Object.assign(next, isSameQuantity(next, old) ? { customQuantity: old.customQuantity } : piecesOf(next))
     if (old.custom === ShoppingItemOp.Auto && isChanged(old, next)) next.custom = ShoppingItemOp.Update
     if (next.order !== old.order) lines.shift(project.id, next.order, { except: old.id })
-    Object.assign(next, items.learn(ask, next, old))
+    // The catalogue would tell its price to whoever ticks a line without it.
+    if (!hidesPrices(ask, project)) Object.assign(next, items.learn(ask, next, old))
     lines.put(project.id, next)
     lines.count(project.id, project)
     return answerOf(ask, project, next)

@@ -130,7 +130,8 @@ test('a member who may not know prices reads jobs without them, and their saves 
   await owner.ask(`PUT project/${id}`, { tax: { details: [{ enable: true, name: 'TPS', rate: 5 }] } })
 
   const { data: seen } = await kim.ask(`GET shoppingitem?projectId=${id}`)
-  const { data: changed } = await kim.ask(`PUT shoppingitem?projectId=${id}`, { ...seen.items[0], customQuantity: 12 })
+  const { data: changed } = await kim.ask(`PUT shoppingitem?projectId=${id}&autoAddItem=true`, { ...seen.items[0], customQuantity: 12 })
+  expect((await kim.ask('POST product', { search: 'Boards' })).data.items).toEqual([])
   await kim.ask(`PUT project/${id}`, { ...seen, name: 'Small deck', tax: null })
   const { data: hours } = await kim.ask('POST worklog', { startDate: '2026-12-01T08:00:00.000Z', durationSec: 3600 })
   const { data: nails } = await kim.ask('POST expense', { name: 'Nails', value: 5, validated: true })
