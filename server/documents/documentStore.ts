@@ -173,6 +173,9 @@ export function documentStore(frame: Frame, clients: Clients) {
     if (changed.includes('name') && isNameTaken(ask.caller!.workspace, next, old.id)) throw new Refusal(409, 'nameTaken')
     const own = ownReferences(ask, next)
     if (references.some((field) => next[field] && differs(old[field], next[field]) && !own[field])) throw notFound()
+    // Who doesn't see the project could not put the job back into it.
+    const isTakenOut = !!old.parentProjectId && differs(old.parentProjectId, next.parentProjectId)
+    if (isTakenOut && !ownReferences(ask, old).parentProjectId) throw forbidden()
   }
 
   /** Estimates, bids among them, and invoices are numbered. */

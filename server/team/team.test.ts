@@ -66,7 +66,7 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
 test('with "User" one reaches what one was given, alone or in a team, with the name and numbers of its client', async () => {
   const { person, employ, owner } = await businessHouse()
   const kim = await person('kim@example.com')
-  employ(kim, owner, { clients: UserOnly, jobs: UserOnly, timesheet: UserOnly })
+  employ(kim, owner, { clients: UserOnly, jobs: UserOnly, projects: UserOnly, timesheet: UserOnly })
   const { data: client } = await owner.ask('POST client', { name: 'Adaeze Okafor', tel1: '514 555-0100', notes: 'Pays late' })
   const jobs = []
   for (const name of ['Rails', 'Deck', 'Roof']) {
@@ -84,6 +84,9 @@ test('with "User" one reaches what one was given, alone or in a team, with the n
 
   expect(await seen()).toEqual([jobs[1], jobs[0]])
   expect((await kim.ask(`GET project/${jobs[2]}`)).status).toBe(403)
+  const { data: house } = await owner.ask('POST project', { typeId: 3, name: 'House' })
+  await owner.ask(`PUT project/${jobs[0]}`, { parentProjectId: house.id })
+  expect((await kim.ask(`PUT project/${jobs[0]}`, { parentProjectId: null })).status).toBe(403)
   const { data: shown } = await kim.ask(`GET client/${client.id}`)
   expect(shown).toMatchObject({ name: 'Adaeze Okafor', tel1: '514 555-0100' })
   expect(shown).not.toHaveProperty('notes')
