@@ -32,8 +32,16 @@ export const changesOf = <T extends object>(entry: T, before?: T) => ({
 
 interface Shared { comment?: string | null, status?: unknown }
 
-/** Names the comment that its writer saw: when somebody else has written meanwhile, the server keeps both texts. */
-export const withSeenComment = <T extends Shared>(entry: T, before?: T) => ({ ...entry, seenComment: before && (before.comment ?? '') })
+/** What went out for an entry at last, by how it stood before: without an answer, the server may have it or not. */
+const sent = new WeakMap<object, string>()
+
+/** Names the comment that its writer saw, and that of their last try: when somebody else has written since, the server keeps both texts. */
+export function withSeenComment<T extends Shared>(entry: T, before?: T) {
+  if (!before) return entry
+  const sentComment = sent.get(before)
+  sent.set(before, entry.comment ?? '')
+  return { ...entry, seenComment: before.comment ?? '', sentComment }
+}
 
 /** What its writer saw of an entry that is read anew: where they have changed it already, that is what stood there before. */
 export const seenOf = <T extends Shared>(found: T, before: T, edited: T): T => ({

@@ -28,10 +28,12 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, lastPauseDate: null, pauseDurationSec: expect.closeTo(60, -1), comment: 'Sink\nTap' })
   expect(await log({ startDate, comment: 'Tap' })).toMatchObject({ id: timer.id, comment: 'Sink\nTap' })
   // Who corrects the text has read it; who writes without having read it takes nothing away.
-  const write = async (comment: string, seenComment: string) =>
-    (await owner.ask(`PUT worklog/${timer.id}?modified=comment`, { comment, seenComment })).data.comment
+  const write = async (comment: string, seenComment: string, sentComment?: string) =>
+    (await owner.ask(`PUT worklog/${timer.id}?modified=comment`, { comment, seenComment, sentComment })).data.comment
   expect(await write('Sink, tap', 'Sink\nTap')).toBe('Sink, tap')
   expect(await write('Sink\nTap\nDrain', 'Sink\nTap')).toBe('Sink, tap\nTap\nDrain')
+  // Who corrects a text whose answer got lost has written what is stored.
+  expect(await write('Sink and drain', 'Sink', 'Sink, tap\nTap\nDrain')).toBe('Sink and drain')
   const earlier = new Date(Date.now() - 3600_000).toISOString()
   await log({ startDate: earlier })
   expect(await log({ startDate })).toMatchObject({ id: timer.id, startDate: earlier })
