@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
-import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page } from 'playwright'
+import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page, type Route } from 'playwright'
 import { findBrowser, withoutOthers } from '../tools/browser.js'
 
 /** The product under test: npm test starts one; BILDORA_URL names another, such as the one of npm run dev. */
@@ -52,6 +52,12 @@ export async function openIn(context: BrowserContext, path = '/') {
   await page.goto(path)
   return page
 }
+
+/** Lets a test answer for the script that holds a text: its name is a hash. */
+export const routeScript = (context: BrowserContext, text: RegExp, answer: (route: Route) => unknown) => context.route('**/*.js', async (route) => {
+  const response = await route.fetch()
+  await (text.test(await response.text()) ? answer(route) : route.fulfill({ response }))
+})
 
 /** The phone is in a pocket for a minute while something happens. */
 export async function inPocket(page: Page, happens: () => Promise<unknown>) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, member, newAccount, open, openIn, password, person, phone, photo } from './browser'
+import { asker, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
 
 test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
   const email = await newAccount()
@@ -62,17 +62,18 @@ test('a page that did not come is not marked in the phone bar', async () => {
 test('a screen that could not be fetched opens with the next try, the first one by itself', async () => {
   const context = await person()
   let refusals = 3
-  await context.route('**/NotFoundScreen*', (route) => (refusals-- > 0 ? route.abort() : route.continue()))
+  await routeScript(context, /QV.ACCBANNED/, (route) => (refusals-- > 0 ? route.abort() : route.continue()))
   const page = await openIn(context, '/nowhere')
   await page.getByRole('heading', { name: 'Page not found' }).waitFor()
-  await page.context().setOffline(true)
-  await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' }).click()
+  await context.unroute('**/*.js')
+  await context.setOffline(true)
+  await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Clients' }).click()
   await page.getByText('Unable to reach the server.').waitFor()
   await page.getByRole('button', { name: 'Retry' }).click()
   await page.getByText('Unable to reach the server.').waitFor()
-  await page.context().setOffline(false)
+  await context.setOffline(false)
   await page.getByRole('button', { name: 'Retry' }).click()
-  await page.waitForURL('/')
+  await page.waitForURL(/clients/)
   await page.getByRole('heading').first().waitFor()
 })
 
