@@ -45,9 +45,12 @@ export function searched(text: string, language: Language) {
   const services = (trades: number[]) => sql`select value ->> 'id' in (select value from json_each(${trades})) as isNamed
     from json_each(data, '$.services')`
   return {
-    matches: words.reduce((before, { word, isBeside, trades }) => sql`${before} and (instr(found, ${word})
-      or projectId is not null and (${isBeside} or exists (select 1 from (${services(trades)}) where isNamed)))`, sql`1`),
-    distance: sql`case when projectId is not null and instr(found, ${text}) = 0
+    // Most words name no trade, and most items are no templates: these are found by their text alone.
+    matches: words.reduce((before, { word, isBeside, trades }) => (!isBeside && !trades.length
+      ? sql`${before} and instr(found, ${word})`
+      : sql`${before} and (instr(found, ${word})
+        or projectId is not null and (${isBeside} or exists (select 1 from (${services(trades)}) where isNamed)))`), sql`1`),
+    distance: !words.some(({ trades }) => trades.length) ? sql`null` : sql`case when projectId is not null and instr(found, ${text}) = 0
       then (select count(*) from (${services(words.flatMap(({ trades }) => trades))}) where not isNamed) end`,
   }
 }
