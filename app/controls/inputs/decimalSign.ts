@@ -14,13 +14,14 @@ export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasC
 
 /**
  * A typed or pasted text with the point of our numbers: 1,5 is 1.5 where a comma parts the decimals, and 450,50 has no thousands
- * anywhere. Of two kinds of signs the last one parts the decimals, one that comes again parts thousands: 1.234,50 and 1.250.000.
+ * anywhere. Of two kinds of signs the last one parts the decimals, one that comes again parts thousands: 1.234,50 and 1.250.000. What
+ * stands behind the last figure belongs to the sentence that the number was copied from.
  */
-export const withPoint = (text: string) => text.replace(/[\d.,]+/g, (number) => {
+export const withPoint = (text: string) => text.replace(/[\d.,]*\d/g, (number) => {
   if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
   if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
   if (/,\d{1,2}$/.test(number)) return number.replace(/,(?=\d+$)/, '.')
-  return hasComma() || /^\d+,\d{4,}$/.test(number) ? number.replace(',', '.') : number
+  return hasComma() || /^(0,\d+|\d+,\d{4,})$/.test(number) ? number.replace(',', '.') : number
 })
 
 /**

@@ -8,12 +8,12 @@ export interface Places { whole: number, decimals: number }
 export const unfinished = ({ decimals }: Places) => (decimals === 2 ? /( \d{0,2}|(?<=^-?[1-9]\d{0,2}\.\d\d)\d)$/ : / \d{0,2}$/)
 
 /** Whether thousands are parted by the point before, so that the next sign parts the decimals. */
-export const endsThousands = (before: string, { whole }: Places) => /^-?\d{1,3}\.\d{3}$/.test(before) && before.replace(/\D/g, '').length <= whole
+export const endsThousands = (before: string, { whole }: Places) => /^-?[1-9]\d{0,2}\.\d{3}$/.test(before) && before.replace(/\D/g, '').length <= whole
 
 /** A comma parts thousands, or the decimals of 12,75: that shows with what is typed behind it. Elsewhere it can only be a point. */
 export function partsThousands(before: string, after: string, places: Places) {
   const figures = before.replace(/\D/g, '').length
-  return /^-?\d{1,3}(,\d{3})*$/.test(before) && /^(\d{3}(?!\d)|$)/.test(after) && figures + 3 <= places.whole
+  return /^-?[1-9]\d{0,2}(,\d{3})*$/.test(before) && /^(\d{3}(?!\d)|$)/.test(after) && figures + 3 <= places.whole
 }
 
 /** Whether a number field takes a key. In the middle of a full number it takes figures: the user is about to delete others. */
