@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, member, newAccount, openIn, phone } from './browser'
+import { asker, desk, inPocket, member, newAccount, openIn, phone } from './browser'
 
 test('the first business is made in the settings, and a second one after a question; a second tab goes on in the first', async () => {
   const email = await newAccount()
@@ -61,6 +61,14 @@ test('two tabs change the same taxes, and both changes stand; a refused or lost 
   await save(two).click()
   await two.waitForURL(/settings$/)
   expect(await ask('GET', 'tax')).toMatchObject({ markup: 12, details: [{ name: 'TPS', rate: 6 }, { name: 'QST' }] })
+
+  await one.goto('/settings/tax')
+  await one.getByLabel('Name').first().fill('GST')
+  await inPocket(one, () => ask('PUT', 'tax', { markup: 15, details: [{ enable: true, name: 'TPS', rate: 7 }, { enable: true, name: 'QST' }] }))
+  await expect.poll(() => one.getByLabel('Markup').first().inputValue()).toBe('15')
+  await save(one).click()
+  await one.waitForURL(/settings$/)
+  expect(await ask('GET', 'tax')).toMatchObject({ details: [{ name: 'GST', rate: 7 }, { name: 'QST' }] })
 
   await context.route('**/api/tax', (route) => route.abort())
   await two.goto('/settings/tax')
