@@ -27,6 +27,8 @@ export interface LoadFlags {
 /** A document with what belongs to it, as its screen shows them. */
 export interface DocumentRecords {
   project?: Project
+  /** The notes as their writer has read them: what a colleague has written since stays beside theirs. */
+  seenNotes?: string[]
   invoice?: InvoiceInfo
   client?: Client
   /** The client as the document was sent; the same as `client` before that. */
@@ -75,7 +77,8 @@ export function documentRecords() {
       // A new document comes into being with its first write.
       if (isNewProject(project)) return once((requestKey) => projectService.createProject({ ...project, id: undefined }, { requestKey }))
       // Lines and pictures have newer answers of their own.
-      const { items, images, ...answer } = await projectService.updateProject(project, modified, how) ?? {}
+      const seenNotes = modified.includes('description') ? records.seenNotes : undefined
+      const { items, images, ...answer } = await projectService.updateProject({ ...project, seenNotes }, modified, how) ?? {}
       return answer
     },
   })

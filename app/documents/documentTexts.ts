@@ -27,7 +27,7 @@ declare module '../core/events' {
 interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
 
 /** Notes, contract, signatures and style of a document. */
-export function documentTexts({ records }: SavedDocument, editing: DocumentEditing) {
+export function documentTexts({ records, saved }: SavedDocument, editing: DocumentEditing) {
   const allowEditContracts = () => editing.isEditable() && !shell.preview && getUserProfile().allowEditContracts !== false
 
   /** Goes on when nobody's signature is missing; the client is led to the pad, the business may ignore it. */
@@ -50,11 +50,15 @@ export function documentTexts({ records }: SavedDocument, editing: DocumentEditi
     if (!editing.isEditable() || shell.preview) return
     analyticsService.sendEvent('show-notes')
     const isJob = project.typeId === ProjectType.WorkJob
+    const known = project.description ?? ''
+    // The server may have what was sent without an answer, or still what was read before.
+    const seenNotes = [...saved.isChanged() ? records.seenNotes ?? [] : [], known]
     const description = await askLateDialog<string>(() => import('./ProjectNotes.vue'), {
       title: res(isJob ? 'JOB.DESCRIPTION' : 'DOC.NOTES'), wide: true, scrollFit: true,
-      props: { known: project.description ?? '', placeholder: res(isJob ? 'JOB.DESCRIPTIONINPUT' : 'DOC.NOTESINPUT') },
+      props: { known, placeholder: res(isJob ? 'JOB.DESCRIPTIONINPUT' : 'DOC.NOTESINPUT') },
     })
     if (description === undefined) return
+    records.seenNotes = seenNotes
     project.description = description
     await editing.projectChanged()
   }

@@ -19,6 +19,8 @@ export interface DocumentEvent { id: number, createdOn: string, eventType: numbe
 /** A document whose work is billed; `hasJob`: an estimate whose work has begun. */
 export interface PaymentSource { id: number, typeId: ProjectType, invoiceProjectId?: number, hasJob?: boolean }
 type Types = { typeIds?: ProjectType[] }
+/** `seenNotes`: what the writer of its description has read. */
+type SentProject = Project & { seenNotes?: string[] }
 /** `executeScript` runs the scripts of its forms. */
 interface DocumentSaveOptions extends SaveOptions { executeScript?: true }
 
@@ -57,7 +59,7 @@ export const projectService = {
     http.post<Project>('projectfactory', body, query),
 
   /** Sends the fields that `modified` names; lines and pictures have requests of their own. */
-  updateProject({ items, images, scene, estimatedCost, ...project }: Project, modified: string[], how: DocumentSaveOptions = {}) {
+  updateProject({ items, images, scene, estimatedCost, ...project }: SentProject, modified: string[], how: DocumentSaveOptions = {}) {
     const { keepalive, ...more } = how
     const query = { modified: modified.join('|'), ...more }
     return http.send<Project>({ url: `project/${keyOf(project)}`, method: 'PUT', body: project, query, keepalive })
