@@ -11,6 +11,7 @@ export const titleOf = ({ titleRes, title }: DashboardPanel) => (titleRes && fin
 const rights = {
   'new-estimate': 'estimates', 'new-invoice': 'invoices', 'new-timesheet': 'timesheet', 'new-schedule': 'agenda', 'new-expense': 'expenses',
   'new-job': 'jobs',
+  'aside-new-estimate': 'estimates', 'aside-new-invoice': 'invoices', 'aside-new-job': 'jobs',
 } as const
 const mayMake = (action: string) => !(action in rights) || isEditable(getUserProfile()[rights[action as keyof typeof rights]])
 
