@@ -53,6 +53,15 @@ test.each<[string, Partial<FocusItem>, string, string?]>([
   expect(heard).toHaveBeenCalledOnce()
 })
 
+test('an entry about what is open already reads it anew', async () => {
+  await router.push('/job/5?returnUrl=/jobs')
+  const heard = vi.fn()
+  const off = on('refresh', heard)
+  openFocus({ focusType: 'project-status-focus', type: 'job', projectId: 5 })
+  off()
+  expect([heard.mock.calls.length, address()]).toEqual([1, '/job/5?returnUrl=/jobs'])
+})
+
 test('a link from outside opens its entry by type and id, and the agenda when that has gone', async () => {
   vi.spyOn(focusService, 'getFocus').mockResolvedValue([{ focusType: 'overdue-event', id: 12, projectId: 5 }])
   await openFocusFromType('overdue-event', '13')
