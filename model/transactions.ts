@@ -61,6 +61,11 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   return { calc, calcReverse }
 }
 
+/** What an invoice asks for an expense: without the taxes that it adds itself, or its client would pay them twice. */
+export const billedAmount = (amount: number, taxes: Pick<Amounts[number], 'name' | 'value'>[], invoice?: Pick<Tax, 'details'> | null) =>
+  roundMoney(taxes.filter(({ name }) => invoice?.details?.some((added) => counts(added) && added.name === name))
+    .reduce((left, { value }) => left - (value ?? 0), amount))
+
 /** What counts: what the business has confirmed. A credit note subtracts. */
 export const countedAmount = ({ validated, value, amount, paymentType }: Transaction) =>
   (validated ? (value ?? amount ?? 0) * (paymentType === 'creditnote' ? -1 : 1) : 0)

@@ -3,11 +3,12 @@ import { toAmount, toCents } from '../../model/cents'
 import { clockDate, type DateLike } from '../../model/dates/dates'
 import { formatDate } from '../../model/dates/dateText'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import type { Tax } from '../../model/documents/tax'
 import type { Mileage } from '../../model/mileages'
 import { roundMoney } from '../../model/money'
 import { flag, optionalNumber, text } from '../../model/record'
 import type { WorkLog } from '../../model/timesheet'
-import type { Expense } from '../../model/transactions'
+import { billedAmount, type Expense } from '../../model/transactions'
 import { businessZone } from '../business/businessZone'
 import { billedRate } from '../business/laborRate'
 import { allOf, identifier, sql } from '../core/database'
@@ -39,8 +40,8 @@ const counted = {
   mileage: { where: sql`distance`, order: sql`date, id` },
 }
 
-/** The chosen entries as lines. What another invoice took meanwhile is left out. */
-export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): ShoppingItem[] {
+/** The chosen entries as lines of an invoice with these taxes. What another invoice took meanwhile is left out. */
+export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, tax?: Tax | null): ShoppingItem[] {
   const { caller, language } = ask
   const timeZone = businessZone(db, caller.workspace)
   const chosen = chosenEntries(wish)
@@ -76,8 +77,10 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish): S
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h', isClocked: true }
   })
+  const priceOf = ({ value, tax: paid, paymentType }: Expense) =>
+    (value ? billedAmount(value, paid?.details?.filter(({ enable }) => enable) ?? [], tax) * (paymentType === 'creditnote' ? -1 : 1) : value!)
   const expenses = taken<Expense>('expense').map((expense) => ({
-    ...piece(expense.name || dayOf(expense.date), expense.paymentType === 'creditnote' && expense.value ? -expense.value : expense.value!),
+    ...piece(expense.name || dayOf(expense.date), priceOf(expense)),
     description: expense.description, entries: expense.entries,
   }))
   const mileages = taken<Mileage>('mileage').map((mileage): ShoppingItem => ({

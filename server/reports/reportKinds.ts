@@ -4,12 +4,14 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { roundMoney } from '../../model/money'
 import type { ReportKind, ReportLine } from '../../model/reports/reports'
+import { billedAmount } from '../../model/transactions'
 import { billedRate } from '../business/laborRate'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { portionsOf } from '../core/inPortions'
 import type { MemberAsk } from '../core/route'
 import { isUnbilled } from '../documents/bills'
+import { startOf } from '../documents/newDocument'
 import { markOverdue } from '../documents/overdue'
 import { statusText } from './fileOf'
 import { reportLines } from './lines'
@@ -72,6 +74,9 @@ export function reportKindsOf(house: House) {
     const rateOf = billedRate(db, caller.workspace)
     const billable = (all: ReportLine[]) =>
       sum(all, ({ durationSec, serviceRateAmount }) => (durationSec ?? 0) / 3600 * rateOf(serviceRateAmount))
+    const { tax } = startOf(house, caller)
+    const billed = ({ amount, taxes }: ReportLine) =>
+      billedAmount(amount ?? 0, Object.entries(taxes ?? {}).map(([name, value]) => ({ name, value })), tax)
     const askedOf = byClient(open.map(({ line, open }) => ({ ...line, open })))
     return [...clients].sort(([, one], [, other]) => (one ?? '').localeCompare(other ?? '')).map(([id, clientName]) => {
       const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
@@ -86,7 +91,7 @@ export function reportKindsOf(house: House) {
           && { totalInvoiced, totalPending, totalOverdue, totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue) },
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
         toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => freeHours.has(id)))
-          + spent(expensesOf(id).filter(({ id }) => freeExpenses.has(id)))),
+          + sum(expensesOf(id).filter(({ id }) => freeExpenses.has(id)), billed)),
       }
     })
   }
