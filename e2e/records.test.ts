@@ -88,20 +88,6 @@ test('whoever opens a row far down and comes back finds it, brought up to date',
   expect(await page.getByRole('listitem').count()).toBeLessThan(270)
 })
 
-test('a record that saves itself has what was typed right before a reload', async () => {
-  const context = await member()
-  const page = await openIn(context, '/controls.html?only=SavedField')
-  const field = page.getByRole('textbox').first()
-  await field.fill('First')
-  await field.blur()
-  const id = await page.waitForFunction(() => fetch('/vostrand/api/clients', { headers: { Authorization: `Bearer ${JSON.parse(localStorage['ls.Token'])}` } })
-    .then((answer) => answer.json()).then(({ all }) => all.items[0]?.id))
-  await page.goto(`/controls.html?only=SavedField&record=${await id.jsonValue()}`)
-  await field.fill('Last words')
-  await page.reload()
-  await page.waitForFunction(() => document.querySelector('input')?.value === 'Last words')
-})
-
 test('a dialog leaves to others what it has not changed', async () => {
   const email = await newAccount()
   const ask = await asker(email)

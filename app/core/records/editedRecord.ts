@@ -13,7 +13,7 @@ import { res, type TextKey } from '../texts/texts'
 import { changeAllTheSame, type StatusTexts } from './changeAllTheSame'
 import { createOnce } from './createOnce'
 import { editingKey } from './editing'
-import { askBeforeLeaving, leaveWhenSaved } from './leaving'
+import { askBeforeLeaving } from './leaving'
 import { savedRecord } from './savedRecord'
 
 interface Fields { id?: number | string | null, name?: string | null, userId?: unknown, images?: unknown }
@@ -33,8 +33,6 @@ interface Options<T> {
   query?: object
   /** A new record is stored at once as a draft, so that others can belong to it. */
   draft?: object
-  /** Every field is stored as soon as it is left, without a button "Save". */
-  savesItself?: boolean
   deleteCaption?: TextKey
   /** What it is called where one is asked before it is deleted; its name unless the room says otherwise. */
   title?: (record: T) => string | null | undefined
@@ -45,10 +43,10 @@ interface Options<T> {
 /**
  * The record of a screen: loads the one that the address names, or begins a new one.
  *   const view = editedRecord<Client>(clientService, { path: '/client', id: addressParams().clientId, back })
- * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks. With `savesItself`, leaving waits until all is stored.
+ * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
-  const { path, id, back, fresh = {}, right, query, draft, savesItself, deleteCaption, title, statusTexts } = options
+  const { path, id, back, fresh = {}, right, query, draft, deleteCaption, title, statusTexts } = options
   const once = createOnce()
   const saved = savedRecord<T>({
     update: (sent, modified, how) => service.update(sent.id!, sent, modified, how),
@@ -127,12 +125,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     saved.take(fresh as T)
     saved.forgetChanges()
   }
-  if (savesItself) {
-    leaveWhenSaved(store)
-    saved.saveOnClosing()
-  } else {
-    askBeforeLeaving(saved.isChanged)
-  }
+  askBeforeLeaving(saved.isChanged)
   on('refresh', load)
   on('back-online', () => (isLoaded.value ? renew() : load()))
   on('seen-again', renew)
@@ -142,8 +135,6 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     record, isLoaded, isNew, save, saveAndLeave, remove, back,
     isChanged: computed(saved.isChanged),
     isReadOnly: computed(() => !!record.value?.id && !isEditable(right?.(), record.value, authPersistence.getUserId())),
-    /** A field that saves itself waits for this, and tries again when it fails. */
-    saveField: savesItself ? () => store().catch(handleError) : undefined,
   })
   if (getCurrentInstance()) provide(editingKey, view)
   return view

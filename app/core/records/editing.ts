@@ -1,10 +1,6 @@
 import type { InjectionKey } from 'vue'
 
 /** What editedRecord tells the fields of its screen. */
-interface Editing {
-  isReadOnly: boolean
-  /** Of a record that saves itself: stores what the field changed. */
-  saveField?: () => Promise<unknown>
-}
+interface Editing { isReadOnly: boolean }
 
 export const editingKey: InjectionKey<Editing> = Symbol('editing')
