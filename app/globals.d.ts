@@ -1,12 +1,12 @@
-/** What index.html sets before any script of the application runs. */
+/** Globals that index.html sets before the application's scripts run. */
 interface Window {
-  /** Development and test builds. */
+  /** True in development and test builds. */
   DEBUG: boolean
   TEST: boolean
-  /** The texts of the frame around every screen, asked for early; `holdScreen` says that those of the screen are among them. */
+  /** Early request for the texts of app bar and menu. With `holdScreen`, it also returns the texts of the first screen. */
   firstTexts?: { language: string, texts: Promise<Record<string, string>>, holdScreen?: boolean }
-  /** What a client's document is asked for early, by its address. */
+  /** Early requests for the document that a client opens, by URL. */
   firstAnswers?: Record<string, Promise<Response>>
-  /** What was taken out of the address, so that no log sees it. */
+  /** Parameters removed from the address, such as `password`, so that they appear in no log. */
   takenFromAddress?: Record<string, string>
 }

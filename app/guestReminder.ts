@@ -6,15 +6,15 @@ import { showToast } from './core/dialogs/toasts'
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
-/** Reminds a guest who has entered something that an account keeps it. */
+/** Starts a timer that reminds guests to create an account, once they have entered data that they could lose. */
 export function armGuestReminder() {
   clearTimeout(timer)
   timer = setTimeout(() => {
     if (isSignedIn()) return
-    // Whoever has a dialog open is busy, perhaps with signing in.
+    // With an open dialog the user is busy, perhaps signing in.
     const isBusy = shell.fullScreen || shell.preview || dialogStack.dialogs.length
     if (isBusy || !authPersistence.getGuestModifiedData()) return armGuestReminder()
-    // Without a connection there is another time.
+    // If the reminder can't be loaded (no connection), the timer starts again.
     import('./auth/SignInToastView.vue').then((view) => showToast(view.default), armGuestReminder)
   }, 60_000)
 }

@@ -6,7 +6,7 @@ import { fetchUserId } from './core/http/userId'
 
 const { getValue, setValue } = authPersistence
 
-/** Tells the server where a visitor came from, whenever that is new. */
+/** Tells the server where a visitor came from, but only if this has changed since the last time. */
 export async function sendLanding({ landing = nativeBridge.getPlatform(), trade }: LocationQuery) {
   const news = Object.entries({ landing, trade }).filter(([name, value]) => value && getValue(name) !== value)
   if (!news.length) return
@@ -14,5 +14,5 @@ export async function sendLanding({ landing = nativeBridge.getPlatform(), trade 
     await fetchUserId()
     for (const [name, value] of news) setValue(name, value)
     await http.post('landing', {}, { landing: getValue('landing'), trade: getValue('trade'), url: location.href })
-  } catch { /* A background request. */ }
+  } catch { /* A background request: failures are ignored. */ }
 }

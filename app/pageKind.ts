@@ -4,11 +4,11 @@ import { shell } from './core/navigation/shell'
 const previews = /^\/(invoice-preview\/|estimate-preview\/|job-preview\/|payment-received(?!-msg)|form-emb|feed|schedule\/|unsubscribe\/)/
 const presentations = /^\/(bestapp\/|showroom-preview)/
 
-/** What the frame shows around a page, told by its address alone. */
+/** Sets which parts of the frame (app bar, menu ...) are shown around a page, depending on its address. */
 export function setPageKind(address: string) {
   const preview = previews.test(address)
   const special = preview || presentations.test(address)
-  // The server prints pages in a window of this name: all of their pictures are waited for.
+  // The server's PDF printer opens pages in a window with this name.
   const printed = window.name === 'pdf'
   const silent = new URLSearchParams(address.split('?')[1]).get('silent')
   Object.assign(shell, {
@@ -27,7 +27,7 @@ const records = [
   'project/props/', 'project/backlog/', 'project/manage/', 'project/', 'invoice/payments/',
 ]
 
-/** The name under which a page is counted: behind a language prefix, records count together. */
+/** Returns the name of a page for the statistics. With a language prefix, all records of a kind share a name: /en/client/7 is "client/". */
 export function pageName(address: string) {
   const path = address.split('?')[0]
   if (!/^\/(en|fr)\//.test(path)) return path

@@ -2,10 +2,10 @@ import type { ObjectDirective } from 'vue'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** <input v-focus-on="'email-input'"> takes the focus at focus('email-input'); around a field, the field does. */
+/** <input v-focus-on="'email-input'"> gets the focus when focus('email-input') is called. Also works on an element around a field. */
 export const vFocusOn = (element: HTMLElement, { value }: { value: string }) => { element.dataset.focusOn = value }
 
-/** Waits for what is being drawn. */
+/** Focuses a field marked with v-focus-on. In a timeout, so that a field which is just being drawn exists by then. */
 export const focus = (name: string) => setTimeout(() => {
   const marked = `[data-focus-on="${name}"]`
   const field = document.querySelector<Field>(`:is(input, textarea)${marked}, ${marked} input`)

@@ -2,16 +2,16 @@ import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
 import { reportException } from './http/errorReporter'
 
 /**
- * Every event of the application with what it carries. A room adds its own where it lives:
+ * All events of the application, with the types of their payloads. Each room declares its own events in its files:
  * declare module './events' { interface Events { 'client/clear': void } }
  */
 export interface Events {
   'back-online': void
   'close-all': void
-  /** Who is signed in, or their name, business or place, has changed in the store. */
+  /** A user has signed in or out, or the stored name, business or location of the user has changed. */
   'login-changed': { /** Keep the attention list that is shown until the new one arrives. */ noClear?: boolean } | undefined
   'refresh': void
-  /** The page was out of sight for a minute or more: others may have changed what it shows. */
+  /** The user returns to the page after a minute or more, so its data may be outdated. */
   'seen-again': void
   'routeChangeCanceled': void
 }
@@ -22,7 +22,7 @@ type Payload<Name extends keyof Events> = undefined extends Events[Name] ? [payl
 const listeners = shallowReactive(new Map<string, Listener[]>())
 const heard = (name: string) => toRaw(listeners).get(name) ?? []
 
-/** Listens until the component, controller or scope that asked ends, or until the returned function is called. */
+/** Adds a listener. Removed when the calling component, controller or effect scope ends, or by calling the returned function. */
 export function on<Name extends keyof Events>(name: Name, listener: (payload: Events[Name]) => void) {
   listeners.set(name, [...heard(name), listener])
   const off = () => { listeners.set(name, heard(name).filter((other) => other !== listener)) }
@@ -30,7 +30,7 @@ export function on<Name extends keyof Events>(name: Name, listener: (payload: Ev
   return off
 }
 
-/** Tells all listeners at once, in the order in which they came. One that throws is reported and stops no other. */
+/** Calls all listeners of an event, in the order of their registration. If one throws, the error is reported and the others still run. */
 export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: Payload<Name>) {
   for (const listener of heard(name)) {
     try {
@@ -41,10 +41,10 @@ export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: P
   }
 }
 
-/** Whether anybody would answer: buttons and tiles whose event nobody answers are not drawn. Redraws when that changes. */
+/** Whether an event has a listener; buttons and tiles without one are not drawn. Reactive. */
 export const hasListener = (name: string) => !!listeners.get(name)?.length
 
-/** The events that dashboard tiles and attention entries of the server may raise by their name. */
+/** The events that the server may name in dashboard tiles and attention entries. */
 const raisable = [
   'alert', 'aside-new-estimate', 'aside-new-invoice', 'aside-new-job', 'business-changed', 'chat', 'close-all', 'confirm',
   'confirm-delete', 'copy-project', 'error', 'find-near-you', 'forbidden', 'left-menu', 'new-bid-response', 'new-custom-item', 'new-estimate', 'new-expense', 'new-form',
@@ -55,6 +55,7 @@ const raisable = [
   'toggle-calc', 'trigger-app-review',
 ]
 
+/** Like broadcast, for event names that are not known at compile time. */
 export function raise(name: string, payload?: unknown) {
   if (raisable.includes(name)) broadcast(name as keyof Events, payload as never)
   else console.error(`Unknown event: ${name}`)

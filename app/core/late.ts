@@ -5,8 +5,8 @@ import { res, withTexts } from './texts/texts'
 import { underWait } from './dialogs/waits'
 
 /**
- * A component that loads on first use: an empty block until then. Pages that are printed wait for it.
- * What fills a page of its own says when the connection is lost.
+ * Returns a component that is loaded on first use and shows nothing until then. Pages that are printed wait for it.
+ * With `saysLost`, a message is shown while the connection is lost.
  */
 export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
   const isLost = ref(false)

@@ -12,17 +12,17 @@ function renewable<T extends object>(make: () => T, renewals: (() => void)[]): T
   return state as T
 }
 
-/** State that outlives a screen: one reactive record for the life of the page. */
+/** Creates reactive state that is kept when the screen changes, until the page is reloaded. */
 export const pageState = <T extends object>(make: () => T) => renewable(make, page)
 
-/** The same for what belongs to the user: made anew when the user changes. */
+/** Like pageState, for data of the user: reset when the user changes. */
 export const userState = <T extends object>(make: () => T) => renewable(make, user)
 
 export function freshUser() {
   for (const renew of user) renew()
 }
 
-/** What a reload of the page does to its memory; tests start from it. */
+/** Resets all state, like a reload of the page. */
 export function freshPage() {
   for (const renew of page) renew()
   freshUser()

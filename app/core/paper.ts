@@ -7,8 +7,8 @@ globalThis.addEventListener?.('beforeprint', () => { state.isPrinting = true })
 globalThis.addEventListener?.('afterprint', () => { state.isPrinting = false })
 
 /**
- * For a component that shows more on paper than on the screen: const isPrinting = usePrinting()
- * It is drawn before `beforeprint` ends: Firefox prints what stands there then, and Vue by itself draws a moment later.
+ * For components that show more on paper than on the screen: const isPrinting = usePrinting()
+ * The component is updated during the event `beforeprint`, because Vue's own update would come too late for Firefox.
  */
 export function usePrinting() {
   const component = getCurrentInstance()!

@@ -70,7 +70,7 @@ test('hours are read again when another device has clocked in, or pauses', async
   }
   expect(changed).toHaveBeenCalledTimes(2)
 
-  // At once by whoever comes back to the page
+  // When the user returns to the page, the list is loaded at once.
   getFocus.mockResolvedValue([])
   document.dispatchEvent(new Event('visibilitychange'))
   await vi.advanceTimersByTimeAsync(0)

@@ -4,7 +4,7 @@ import { label, res } from '../core/texts/texts'
 
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
 
-/** The first line of an entry: why it wants a look, and which one it is. */
+/** Returns the first line of an entry: the reason why it is in the list, and its title. */
 export function getTitle({ status, priority, title, date, durationSec }: FocusItem) {
   if (!status) return title ?? ''
   const reason = `FOCUS.${priority ?? FocusPriority.None}` as const
@@ -14,7 +14,7 @@ export function getTitle({ status, priority, title, date, durationSec }: FocusIt
   return title ? `${label(reason)} ${title}` : res(reason)
 }
 
-/** The same where there is no room for a date beside it. */
+/** Returns the title for the app bar, which shows no date beside it: the title of an appointment includes its time. */
 export function getBannerTitle(item: FocusItem) {
   const { priority, title, date, durationSec } = item
   if (priority !== AgendaNextTodayEvents) return getTitle(item)

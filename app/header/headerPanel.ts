@@ -3,16 +3,16 @@ import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { pageState } from '../core/pageState'
 
-/** The tabs of the panel, with their titles. What they show stands in HeaderContent. */
+/** The tabs of the panel, with the text keys of their titles. Their content is in HeaderContent.vue. */
 export const headerTabs = {
   focus: 'QV.FOCUSED', agenda: 'MENU.AGENDA', photos: 'MENU.PHOTOS', notes: 'MENU.NOTES', feeds: 'MENU.FEEDS', location: 'MAP.MAP',
 } as const
 type HeaderTab = keyof typeof headerTabs
 
-/** The panel that drops from the app bar. */
+/** The state of the panel below the app bar. */
 export const headerPanel = pageState(() => ({ isOpen: false, tab: 'focus' as HeaderTab }))
 
-/** Opens on the tab that was chosen last, unless one is given. */
+/** Opens the panel with the given tab, or with the one that was chosen last. */
 function openHeaderPanel(tab = authPersistence.getLocationTab() as HeaderTab) {
   Object.assign(headerPanel, { isOpen: true, tab: tab in headerTabs ? tab : 'focus' })
   broadcast('refresh-focused')
@@ -29,7 +29,7 @@ export const toggleHeaderPanel = (tab?: HeaderTab) => (headerPanel.isOpen ? clos
 
 export function chooseHeaderTab(tab: HeaderTab) {
   headerPanel.tab = tab
-  // The map never opens again by itself.
+  // The map isn't stored, so the panel never opens with it by itself.
   if (tab !== 'location') authPersistence.setLocationTab(tab)
   analyticsService.sendEvent('tab-header-focused', tab)
 }

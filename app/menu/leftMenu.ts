@@ -1,7 +1,7 @@
 import { analyticsService } from '../core/device/analytics'
 import { pageState } from '../core/pageState'
 
-/** The menu that slides over the page of a phone; on a desk it always stands beside it. */
+/** The state of the menu on phones, where it slides over the page. On larger screens it is always visible. */
 export const leftMenu = pageState(() => ({ isOpen: false }))
 
 export function toggleLeftMenu() {

@@ -8,17 +8,17 @@ import type { TextKey } from '../core/texts/texts'
 
 type InMenu<Key> = Key extends `MENU.${infer Name}` ? Lowercase<Name> : never
 export interface MenuEntry {
-  /** Its text MENU.NAME, its icon, and its button in the phone bar. */
+  /** Names the entry, its text MENU.NAME and its icon. */
   name: InMenu<TextKey> & IconName
-  /** The addresses that belong to it. The first is its own page. */
+  /** The addresses for which the entry is highlighted. It opens the first one. */
   urls: string[]
-  /** Hidden from whoever lacks this right. */
+  /** The entry is hidden from users without this right. */
   right?: Right
-  /** Who has all of these sees it in the menu even so. */
+  /** Users without `right` still see the entry in the menu (not in the phone bar) if they have all of these rights. */
   orRights?: Right[]
 }
 
-/** Gives the colour; all but home also stand in the phone bar. */
+/** The section determines the colour. All sections except `home` are also in the phone bar. */
 export type SectionName = 'home' | 'client' | 'today' | 'report'
 interface MenuSection { section: SectionName, entries: MenuEntry[] }
 
@@ -60,21 +60,21 @@ const sections: MenuSection[] = [
 const may = (right: Right) => isVisible(getUserProfile()[right])
 const mayUse = ({ right }: MenuEntry) => !right || may(right)
 
-/** The sections with the entries that pass and have a screen. A section without any falls away. */
+/** Returns the sections with the entries that have a screen and for which `passes` returns true. Empty sections are left out. */
 const drawn = (all: MenuSection[], passes: (entry: MenuEntry) => boolean) => all
   .map(({ section, entries }) => ({ section, entries: entries.filter((entry) => hasScreen(entry.urls[0]) && passes(entry)) }))
   .filter(({ entries }) => entries.length)
 
 export const menuSections = () => drawn(sections, (entry) => mayUse(entry) || !!entry.orRights?.every(may))
 
-/** The sections of the phone bar; what fits on one bar stands on one. */
+/** Returns the sections of the phone bar. Up to four entries are put into one section. */
 export function phoneSections(): { section: SectionName | 'all', entries: MenuEntry[] }[] {
   const visible = drawn(sections.filter(({ section }) => section !== 'home'), mayUse)
   const entries = visible.flatMap((section) => section.entries)
   return entries.length > 4 || !entries.length ? visible : [{ section: 'all', entries }]
 }
 
-/** The page of a list, or home: where the phone bar stands. A record's page has its own foot. */
+/** Returns the current page if it has the phone bar: a list or the home page. Pages of records have a bar of their own. */
 export function phonePage() {
   for (const { section, entries } of sections) {
     const entry = entries.find(({ urls: [own] }) => activePage([own]))

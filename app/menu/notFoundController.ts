@@ -4,13 +4,13 @@ import { backHome, navigateTo } from '../core/navigation/navigation'
 import { router } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
 
-/** Says that an address could not be shown, and tries it again when it is known. */
+/** Controller of the page "not found". If the address is known, the user can open it again. */
 export function notFoundController() {
   const { url, banned, forbidden, deleted } = router.currentRoute.value.query
   const retry = () => navigateTo(String(url ?? '/'), {})
 
   useScreen({ title: 'NOTFOUND.TITLE', back: backHome })
-  // An answer came: what this page says is true.
+  // `http` takes a response with status 404 for a lost connection. This page says what has really happened.
   if (toast.lostConnection) hideToast()
   console.error(`Unable to load url: ${url}`)
   if (url) on('refresh', retry)

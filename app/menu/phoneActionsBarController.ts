@@ -6,19 +6,19 @@ import { phoneActions } from './phoneActions'
 
 interface Point { clientX: number, clientY: number }
 
-/** Swiped a quarter of the bar's width moves one section on, three quarters two. */
+/** Returns by how many sections a swipe moves: one for more than a quarter of the bar's width, two for more than three quarters. */
 function sectionsSwiped(distance: number, width: number) {
   const steps = Math.abs(distance) > width * 3 / 4 ? 2 : Math.abs(distance) > width / 4 ? 1 : 0
   return distance < 0 ? steps : -steps
 }
 
-/** The sections of the phone bar lie side by side; a finger pulls the next one in. */
+/** Controller of the phone bar. Its sections are side by side, and the user swipes from one to the next. */
 export function phoneActionsBarController() {
   const sections = computed(phoneSections)
   const shown = computed(() => Math.max(0, sections.value.findIndex(({ section }) => section === phoneActions.section)))
   const shift = ref(0)
   let start: Point | undefined
-  /** The finger has moved: what it lets go of was not pressed. */
+  /** The finger has moved, so this is a swipe and not a tap on an entry. */
   const isSwiped = ref(false)
 
   const names = () => sections.value.flatMap(({ entries }) => entries.map(({ name }) => name)).join()

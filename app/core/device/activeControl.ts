@@ -5,12 +5,12 @@ import { pageState } from '../pageState'
 type InputType = 'text' | 'numeric' | 'decimal'
 interface ControlUnit { category: string, unit?: string | null, unitToReturn?: string | null }
 
-/** The input that has the focus, as the calculator and the phone's keyboard need it. */
+/** The focused input, as the calculator and the phone's keyboard use it. */
 export interface ActiveControl {
   id?: string
   $input?: HTMLElement | null
   $index?: number
-  /** Its value now. Only a control with `init` and `change` can take the calculator's result. */
+  /** Returns the current value. The calculator can only be used with controls that have `init` and `change`. */
   init?: () => unknown
   change?: (value: unknown) => void
   getInputType?: () => InputType
@@ -19,7 +19,7 @@ export interface ActiveControl {
 
 const state = pageState(() => ({
   control: undefined as ActiveControl | undefined,
-  /** Shows the bar of feet and inches above the phone's keyboard. */
+  /** Set while the bar with feet and inches is shown above the phone's keyboard. */
   keyboardExtra: undefined as { inputType: InputType, unitCategory: ControlUnit } | undefined,
 }))
 
@@ -29,7 +29,7 @@ export const isControlActiveForCalc = () => !!state.control?.init && !!state.con
 
 export function registerActiveControl(control: ActiveControl) {
   unregisterActiveControl()
-  // Both would write into it.
+  // The calculator and the bar above the keyboard would write into a read-only field.
   if (control.$input?.matches('[readonly]')) return
   if (control.getInputType) nativeBridge.setInputType(control.getInputType())
   state.control = markRaw(control)

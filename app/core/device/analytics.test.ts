@@ -47,7 +47,7 @@ test('only the iOS app asks before it counts, and remembers the answer', () => {
   analyticsService.setAnalyticsEnabled(false)
   start(true)
   expect(analyticsService.getAnalyticsEnabled()).toBe(false)
-  // The account of who signs in knows the answer too.
+  // The answer can also come from the account when the user signs in.
   authPersistence.setAnalyticsEnabled(true)
   analyticsService.sendEvent('d')
   expect(native.mock.calls).toEqual([['event', 'd', '']])

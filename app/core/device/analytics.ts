@@ -6,7 +6,7 @@ import { settings } from '../settings'
 
 declare global {
   interface Window {
-    /** What the web analytics tag reads, and how others speak to it. */
+    /** Command queue and function of the web analytics script. */
     dataLayer?: unknown[]
     gtag?: (...command: unknown[]) => void
   }
@@ -14,7 +14,7 @@ declare global {
 
 type Details = [a?: string | null, b?: string | null, c?: string | null]
 
-/** The makers of the iOS app ask the user before anything is counted. */
+/** Whether users must agree before anything is counted: only in the iOS app and in development builds. */
 const asksConsent = () => nativeBridge.isNativeiOS() || window.DEBUG
 
 const state = pageState(() => ({
@@ -24,20 +24,20 @@ const isEnabled = () => state.enabled || (asksConsent() && !!authPersistence.get
 
 const listed = (details: unknown[]) => details.filter(Boolean).map((detail) => `, ${detail}`).join('')
 
-/** Never disturbs what it counts. */
+/** Runs the action if counting is allowed. Failures are ignored, so that they never disturb the caller. */
 function quietly(act: () => unknown) {
   try {
     if (isEnabled()) act()
-  } catch { /* a broken tag is no fault of the caller */ }
+  } catch { /* the analytics script has failed */ }
 }
 
 const sendOwn = (evt: 'event' | 'pageview', msg: string) => http.post('analytic', { cmd: 'send', evt, msg }).catch(() => {})
 
-/** Adds the web analytics tag after the page has loaded. The Android app counts by itself. */
+/** Adds the web analytics script after the page has loaded. The Android app has its own analytics. */
 function loadTag() {
   if (!isEnabled() || !settings.analyticsScript || nativeBridge.isNativeAndroid() || window.gtag) return
   const queue = window.dataLayer ??= []
-  // The tag accepts a command only as an `arguments` object, not as an array.
+  // The script accepts a command only as an `arguments` object, not as an array.
   window.gtag = function () { queue.push(arguments) } // eslint-disable-line prefer-rest-params
   window.gtag('js', new Date())
   window.gtag('config', settings.analyticsId, window.DEBUG ? { debug_mode: true } : {})
@@ -47,12 +47,12 @@ function loadTag() {
   addEventListener('load', () => document.head.append(tag))
 }
 
-/** Counts events and page views: 1 is the web analytics tag, in the apps the native part; 2 is our own server. */
+/** Counts events and page views. sendEvent1 uses the web analytics script, or the native part of the apps; sendEvent2 our own server. */
 export const analyticsService = {
   init: loadTag,
 
   getAnalyticsEnabled: () => !!authPersistence.getAnalyticsEnabled() || state.enabled,
-  /** The user's wish; a refusal takes effect only where consent is asked. */
+  /** Saves the user's choice. A refusal only has an effect where users are asked. */
   setAnalyticsEnabled(wished: boolean) {
     state.enabled = wished || !asksConsent()
     authPersistence.setAnalyticsEnabled(state.enabled)
@@ -69,12 +69,12 @@ export const analyticsService = {
   }),
   sendEvent2: (name: string, ...details: Details) => quietly(() => sendOwn('event', name + listed(details))),
 
-  /** For what says something only about people who came back: from the fourth start on. */
+  /** Sends an event only from the fourth start of the application on, so that only returning users are counted. */
   sendFirstEvent(name: string, ...details: Details) {
     if (authPersistence.getStartCounter() > 3) analyticsService.sendEvent(name, ...details)
   },
 
-  /** On the next turn, when title and address are those of the new screen. */
+  /** Counts a page view. In a timeout, so that title and address are those of the new screen. */
   sendPageView: (path: string) => setTimeout(() => quietly(() => {
     if (nativeBridge.isApp()) nativeBridge.sendEvent('pageview', path)
     else window.gtag?.('event', 'pageview', { page_location: location.href, page_title: document.title, page_path: path })

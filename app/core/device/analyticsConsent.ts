@@ -2,7 +2,7 @@ import { analyticsService } from './analytics'
 import { showError } from '../dialogs/errors'
 import { userService } from '../user/userService'
 
-/** The user's answer to whether usage data may be sent, also kept in the account. */
+/** Saves whether usage data can be sent, on this device and in the user's account. */
 export async function setAnalyticsEnabled(wished: boolean) {
   analyticsService.setAnalyticsEnabled(wished)
   const analyticsEnabled = analyticsService.getAnalyticsEnabled()

@@ -1,6 +1,6 @@
 import { authPersistence } from './authPersistence'
 
-/** The random name of this installation, the same for ever. */
+/** Returns the random id of this installation. It never changes. */
 export function getAppId(): string {
   const known = authPersistence.getValue('appId')
   if (known) return known

@@ -4,7 +4,7 @@ import { nativeBridge } from './nativeBridge'
 
 const days = (count: number) => count * 86_400_000
 
-/** The store may ask for a review three days after the first start, then every thirty days until one was sent. */
+/** Whether to ask for a review now: three days after the first start, then every thirty days until the user has sent one. */
 export function isRightMoment(now = new Date()) {
   if (authPersistence.getRatingSent()) return false
   const shown = authPersistence.getRatingShownDate()
@@ -12,7 +12,7 @@ export function isRightMoment(now = new Date()) {
   return due <= Number(now)
 }
 
-/** Asks for a review of the phone app when the moment is right; a browser never asks. */
+/** Asks for a review in the app store if it is time for that. Does nothing in a browser. */
 export function triggerAppReview() {
   if (!nativeBridge.isApp() || !isRightMoment()) return
   authPersistence.setRatingShownDate()

@@ -5,7 +5,7 @@ import { on } from '../events'
 import { authPersistence } from './authPersistence'
 import { localJsonCache } from '../records/localJsonCache'
 
-/** A reload of the page. */
+/** Simulates a reload of the page. */
 const reload = authPersistence.forgetMemory
 
 beforeEach(() => {
@@ -97,7 +97,7 @@ test('lists are kept for each user apart', () => {
   localJsonCache.set('init-load-client', [{ id: 5 }])
   authPersistence.setUserId(null)
   expect(localJsonCache.get('init-load-client')).toEqual([{ id: 1 }])
-  // The next guest of this device is somebody else.
+  // The next guest on this device doesn't see the list.
   authPersistence.forgetUserValues()
   expect(localJsonCache.get('init-load-client')).toBeNull()
   authPersistence.setUserId('5')

@@ -10,10 +10,10 @@ declare module '../events' {
   }
 }
 
-/** What outlives a page load: read from memory first, then from the phone's native store, then from the browser. */
+/** Cache of the stored values. Other values are read from the phone app's storage, then from the browser's. */
 const memory = shallowReactive(new Map<string, unknown>())
 
-/** None where the user forbids it, as many do for a page within that of another site. */
+/** Undefined if the browser's settings forbid storage, which is common for pages embedded in another website. */
 const storage = (() => {
   try {
     return localStorage
@@ -35,7 +35,7 @@ function readBrowser(key: string): unknown {
 
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
-/** What may be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
+/** Keys that can be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
 const spare = /^ls\.LocalCache-\d*-(?!unsent-)/
 
 function writeBrowser(key: string, value: unknown) {
@@ -52,7 +52,7 @@ function writeBrowser(key: string, value: unknown) {
   if (!write() && identity.includes(key) && !nativeBridge.isApp()) broadcast('storage-full')
 }
 
-/** Past the memory: for keys that the native part or another tab may have written. */
+/** Reads a value without the cache, for keys that the phone app's native part or another tab may have written. */
 function readFresh(key: string): unknown {
   if (!storage && !nativeBridge.isApp()) return toRaw(memory).get(key) ?? null
   const stored = readBrowser(key)
@@ -63,7 +63,7 @@ function readFresh(key: string): unknown {
   return stored
 }
 
-/** Digits come back as text after a reload: convert ids and numbers where they are used. */
+/** Reads a value. After a reload, numbers are returned as text: convert ids and numbers where they are used. */
 function getValue(key: string): any { // eslint-disable-line @typescript-eslint/no-explicit-any
   if (memory.has(key)) return memory.get(key)
   const value = readFresh(key)
@@ -71,7 +71,7 @@ function getValue(key: string): any { // eslint-disable-line @typescript-eslint/
   return value
 }
 
-/** Whatever counts as false is stored as '', so a flag is 1 or nothing. */
+/** Stores a value. All falsy values are stored as '', so a flag is 1 or ''. */
 function setValue(key: string, value: unknown) {
   const stored = value || ''
   if (nativeBridge.isApp()) nativeBridge.setPersistence(key, stored)
@@ -83,17 +83,17 @@ const profileKey = (business?: number) => (business ? `UserProfile-${business}` 
 
 const marked = () => (readFresh('OfUser') || []) as string[]
 
-/** For what belongs to the user: it goes when somebody else signs in, while the screens stay as they were. */
+/** Stores a value that belongs to the user: forgetUserValues deletes it when the user signs out or changes. */
 function setUserValue(key: string, value: unknown) {
   const keys = marked()
   if (!keys.includes(key)) setValue('OfUser', [...keys, key])
   setValue(key, value)
 }
 
-/** What users have written for good stays on the device under their id, for when they come back. */
+/** Reads a text that belongs to the user, but stays on the device under the user's id, also after signing out. */
 function getOwnValue(key: string) {
   const own = ownKey(key)
-  // Written before the sign-in, or by an older version.
+  // The value was stored without an id, before the sign-in or by an older version: it is moved.
   if (own !== key && getValue(own) === null && getValue(key)) {
     setValue(own, getValue(key))
     setValue(key, null)
@@ -129,7 +129,7 @@ export const authPersistence = {
   forgetUserValues() {
     for (const key of [...marked(), 'OfUser']) setValue(key, null)
   },
-  /** A guest who signs in goes on with what they were writing. */
+  /** Gives the unsent texts of a guest to the user who has just signed in. */
   takeUnsentAlong(userId: string) {
     for (const key of marked().filter((name) => name.startsWith('LocalCache--unsent-'))) {
       setValue(key.replace('--', `-${userId}-`), getValue(key))
@@ -140,18 +140,18 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  /** Whoever never chose a language, such as a client with a link, reads that of the browser. */
+  /** Returns the chosen language, else the browser's language if there are texts for it, else English. */
   getLang: () => (getValue('Lang') || /^(fr|es)\b/.exec(globalThis.navigator?.language)?.[0] || 'en') as Language,
   getLangNoDefault: () => getValue('Lang') as Language | null,
   setLang: (language: Language) => setValue('Lang', language),
-  /** The language that the address asks for, by its query or its prefix. */
+  /** Returns the language in the address, if any: ?lang=fr or /fr/estimates */
   getLangParam() {
     const asked = new URLSearchParams(location.search).get('lang')
     if (asked === 'fr' || asked === 'en' || asked === 'es') return asked
     return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
   },
 
-  /** The one that was stored last, or that of a business. */
+  /** Returns the profile that was stored last, or the one for a business. */
   getUserProfile(business?: number) {
     const text = getValue(profileKey(business))
     try {
@@ -173,7 +173,7 @@ export const authPersistence = {
 
   setGodMode: (on: boolean) => setValue('GodMode', on && 1),
   getGodMode() {
-    getValue('GodMode') // the app bar redraws when this page sets it
+    getValue('GodMode') // makes the result reactive: the app bar redraws when this page changes it
     return readFresh('GodMode')
   },
   getNotificationToken: () => readFresh('NotificationToken') as string | null,
@@ -187,7 +187,7 @@ export const authPersistence = {
   clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
   getEmailBodyV2: (type: string | number) => getOwnValue(`EmailBody-v2-${type}`),
   setEmailBodyV2: (type: string | number, text: string) => setOwnValue(`EmailBody-v2-${type}`, text),
-  /** What estimates are titled with. */
+  /** The title that the user has chosen for estimates. */
   getEstimateCustomType: () => getOwnValue('EstimateCustomType') as string | null,
   setEstimateCustomType: (title: string) => setOwnValue('EstimateCustomType', title),
   setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
@@ -196,12 +196,12 @@ export const authPersistence = {
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
   setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
 
-  /** Another tab may have signed the same user in again, or renewed the token. */
+  /** Reads the tokens from the storage again, if the user is still the same: another tab may have renewed them. */
   rereadTokens() {
     if (readFresh('UserName') !== getValue('UserName')) return
     memory.delete('Token')
     memory.delete('RefreshToken')
   },
-  /** After another tab has signed in or out, everything is read from the storage again. */
+  /** Clears the cache, for example after a sign-in in another tab, so that all values are read from the storage again. */
   forgetMemory: () => memory.clear(),
 }

@@ -2,6 +2,6 @@
 export function copy(element: HTMLElement) {
   if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) element.select()
   else getSelection()?.selectAllChildren(element)
-  // The newer clipboard is missing in web views and on sites without https.
+  // navigator.clipboard is missing in web views and on pages without https.
   document.execCommand('copy')
 }

@@ -1,6 +1,6 @@
 import { settings } from '../settings'
 
-/** Brings the social network's script into the page. It calls fbAsyncInit as soon as it is there. */
+/** Adds Facebook's script to the page. The script calls fbAsyncInit when it is loaded. */
 export function loadFacebookSdk() {
   const init = () => (window as unknown as { FB: { init: (options: object) => void } }).FB
     .init({ appId: settings.facebookAppId, version: 'v21.0', status: true, cookie: true, xfbml: true })

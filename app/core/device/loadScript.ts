@@ -1,4 +1,4 @@
-/** Adds a script of somebody else to the page; done when it has run. */
+/** Adds an external script to the page. Resolves when it has run. */
 export const loadScript = (src: string) => new Promise((loaded, failed) => {
   document.head.append(Object.assign(document.createElement('script'), { src, onload: loaded, onerror: failed }))
 })

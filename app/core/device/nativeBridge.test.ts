@@ -7,7 +7,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** What the native part does with the name of a callback. */
+/** Gets a callback in the way the native part does. */
 const evaluate = (name: unknown) => window.eval(String(name)) as ((...answers: unknown[]) => void) | undefined
 
 function phone(kind: 'android' | 'ios') {
@@ -48,7 +48,7 @@ test('each app gets its commands in its own form', () => {
     [() => nativeBridge.setPersistence('Name', name), ['setPersistence', 'Name', name],
       ['setPersistence', JSON.stringify({ key: 'Name', value: name })]],
     [() => nativeBridge.setPersistence('Name', null), ['setPersistence', 'Name', ''], ['setPersistence', '{"key":"Name","value":null}']],
-    // The iOS app takes one more layer of backslashes off these.
+    // The iOS app unescapes the arguments of these commands twice.
     [() => nativeBridge.print(name), ['print', name], ['print', String.raw`{"jobName":"Roof 24\\" \\"A\\"\\nback"}`]],
     [() => nativeBridge.sendBySMS(null, 'a "b"', 'c'), ['sendBySMS', '', 'a "b"', 'c'],
       ['sendBySMS', String.raw`{"phone":"","body":"a \\"b\\"","permalink":"c"}`]],

@@ -4,10 +4,10 @@ declare global {
   interface Window {
     /** The native part of the Android app. */
     qv?: Record<string, (...args: unknown[]) => unknown>
-    /** The native part of the iOS app: its stored values, put here before the page's scripts run. */
+    /** The iOS app's stored values. Its native part sets them before the page's scripts run. */
     bdiOS?: { apiVersion: string, local: Record<string, unknown> }
     webkit?: { messageHandlers?: { bdMessageHandler?: { postMessage: (message: { cmd: string, args: string }) => void } } }
-    /** Called by the native part with the name of a callback; answers the function, once. */
+    /** Called by the native part with the name of a callback. Returns the function, once. */
     globalAppCallbackFunc?: (name: string) => Callback | undefined
   }
 }
@@ -15,11 +15,11 @@ declare global {
 type Callback = (...answers: never[]) => void
 type Text = string | null | undefined
 
-/** What the native part says of an upload: code 200 is success, `data` is the server's answer. */
+/** The result of an upload by the native part: code 200 is success, `data` is the server's response. */
 export interface NativeUpload { code: number, data: unknown }
 export interface NativeLocation { lat: number, lng: number, dateTime?: string }
 
-// Controllers run in tests without a browser.
+// Controllers can also run without a browser.
 const page = (typeof window === 'undefined' ? {} : window) as Window
 
 const android = () => (page.qv?.isApp ? page.qv : undefined)
@@ -34,21 +34,21 @@ function ios() {
   return { handler, ...page.bdiOS! }
 }
 
-/** Android takes the arguments in their order, iOS as JSON text under their names. In a browser nothing happens. */
+/** Calls the native part. Android gets the arguments in their order, iOS as JSON with their names. Does nothing in a browser. */
 function call(cmd: string, args: object = {}, encode: (args: object) => string = JSON.stringify) {
   const qv = android()
   if (qv) return qv[cmd]?.(...Object.values(args).map((value) => value ?? ''))
   return ios()?.handler.postMessage({ cmd, args: encode(args) })
 }
 
-/** For the commands whose texts the iOS app unpacks once more by itself. */
+/** Escapes arguments twice, for the commands whose arguments the iOS app unescapes twice. */
 const encodeTwice = (args: object) => `{${Object.entries(args).map(([name, value]) =>
   `"${name}":"${String(value ?? '').replaceAll('"', '\\\\"').replaceAll('\n', '\\\\n')}"`)}}`
 
 const pending = new Map<string, Callback>()
 let callbacks = 0
 
-/** The text by which the native part fetches a function, once, to answer. */
+/** Returns the JavaScript expression with which the native part gets a callback. The expression can be used only once. */
 function once(callback: Callback) {
   const name = `appCallback${callback.name}${callbacks++}`
   pending.set(name, callback)
@@ -62,25 +62,25 @@ page.globalAppCallbackFunc = (name) => {
   return callback
 }
 
-/** The phone's native part. Callers ask `isApp()` first: in a browser only `print` and the questions do something. */
+/** Commands to the phone app's native part. Call `isApp()` first: in a browser, all commands but `print` do nothing. */
 export const nativeBridge = {
   isApp: () => !!(android()?.isApp() ?? ios()),
   isNativeAndroid: () => !!android()?.isApp(),
   isNativeiOS: () => !!ios(),
   getPlatform: () => (nativeBridge.isNativeAndroid() ? 'android' : ios() ? 'ios' : 'web'),
-  /** The scheme of a return address that opens the app again. */
+  /** The URL scheme of addresses that open the app again. */
   getNativeProtocol: () => (ios() ? 'com.bildora' : 'https'),
   apiVersion: () => (android()?.apiVersion() ?? ios()?.apiVersion) as string,
 
-  /** Permissions are a list with commas: CAMERA, WRITE_EXTERNAL_STORAGE, READ_CONTACTS, ACCESS_FINE_LOCATION, ATT... */
+  /** `permissions` are separated by commas: CAMERA, WRITE_EXTERNAL_STORAGE, READ_CONTACTS, ACCESS_FINE_LOCATION, ATT... */
   checkPermissions: (permissions: string, answer: (granted: boolean) => void) =>
     call('checkPermissions', { permissions, callback: once(answer) }),
-  /** A file picker of the page may open only when both answers are true. */
+  /** Asks the user for permissions. The page can open a file picker only if both values in the answer are true. */
   askPermissions: (permissions: string, answer: (granted: boolean, proceed: boolean) => void) =>
     call('askPermissions', { permissions, callback: once(answer) }),
   openOSAppSettings: () => call('openOSAppSettings'),
 
-  /** Uploads go to an absolute address. */
+  /** The address for all uploads must be absolute. */
   takeAPicture: (destinationUrl: string, uploaded: (upload: NativeUpload) => void) =>
     call('takeAPicture', { destinationUrl, callback: once(uploaded) }),
   uploadPicture: (destinationUrl: string, uploaded: (upload: NativeUpload) => void) =>
@@ -97,10 +97,10 @@ export const nativeBridge = {
   },
   sendBySMS: (phone: Text, body: Text, permalink: Text) => call('sendBySMS', { phone, body, permalink }, encodeTwice),
   reviewApp: (done: () => void) => call('reviewApp', { callback: once(done) }),
-  /** Without a result the link was not made. */
+  /** Links a bank account. `result` is undefined if the user has canceled. */
   plaidConnect: (linkToken: string, linked: (result?: string) => void) => call('plaidConnect', { linkToken, callback: once(linked) }),
 
-  /** False when the phone does not take the request; no fix when none could be had. */
+  /** Returns false if the phone doesn't accept the request. `fix` is undefined if the position is unknown. */
   getLocation(found: (fix?: NativeLocation) => void) {
     const taken = call('getLocation', { callback: once(found) })
     return !!(ios() ?? taken)
@@ -111,7 +111,7 @@ export const nativeBridge = {
   registerPushNotification() {
     if (ios()) call('registerPushNotification')
   },
-  /** No push messages of this kind while a screen shows them. */
+  /** Stops push messages of a type, while a screen shows their content anyway. */
   addExcludeEventType: (eventType: number) => call('addExcludeEventType', { eventType }),
   removeExcludeEventType: (eventType: number) => call('removeExcludeEventType', { eventType }),
 
@@ -123,16 +123,16 @@ export const nativeBridge = {
     if (ios()) call('setAnalyticsEnabled', { enabled: String(enabled) })
   },
 
-  // What the Android app alone offers, and not in every version.
-  /** Entries of the phone's address book, as JSON text: those that match a text, or the one with this id. */
+  // Only in the Android app, and not in all of its versions.
+  /** Returns entries of the phone's address book as JSON: those that match a text, or the one with this id. */
   getContacts: (filter: string, isSearch: boolean, externalId: string, most: number) =>
     android()?.getContacts?.(filter, isSearch, externalId, most) as Text,
-  /** The newest entries of its log, as JSON text. */
+  /** Returns the newest entries of the app's log as JSON. */
   getDebugLogs: (position: number) => android()?.getDebugLogs?.(position) as Text,
-  /** The keyboard for the field that has the focus. */
+  /** Chooses the phone's keyboard for the focused field. */
   setInputType: (type: 'text' | 'numeric' | 'decimal') => android()?.setInputType?.(type),
   goBack: () => android()?.goBack?.(),
-  /** Brings the app up to date; false where it can't. */
+  /** Updates the app if it is outdated. Returns false if the app can't do that. */
   validateAppVersion() {
     const qv = android()
     if (!qv?.validateAppVersion) return false

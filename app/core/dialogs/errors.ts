@@ -4,22 +4,22 @@ import { error } from './messages'
 
 interface ErrorOptions {
   retry?: () => void
-  /** The user does not try again. */
+  /** Called if the user doesn't try again. */
   giveUp?: () => void
 }
 
-/** Shows a failed request of the user's and returns; with retry it offers to try again. */
+/** Shows why a request failed. With `retry`, the user can try again. */
 export function showError(failure: unknown, { retry, giveUp }: ErrorOptions = {}) {
   markShown(failure)
   if (failure instanceof Error) errorReporter.errorMsg(`${failure.message} Stack: ${failure.stack}`)
-  // Who lacks the right lacks it the next time too.
+  // Status 403, a missing right: another attempt would fail too.
   error({ res: failure, onRetry: (failure as { status?: number } | undefined)?.status === 403 ? undefined : retry, onGiveUp: giveUp })
 }
 
-/** The same for what is only read anew: without an answer what was read before stays, and nobody is disturbed who asked for nothing. */
+/** Like showError, for data that is read again in the background. Without a response nothing is shown, because the old data stays. */
 export const unlessUnanswered: typeof showError = (failure, options) => { if (!isUnanswered(failure)) showError(failure, options) }
 
-/** The same for callers whose own caller must know: shows it and raises it again. */
+/** Like showError, but throws the failure again, for code whose callers must know about it. */
 export function handleError(failure: unknown, options?: ErrorOptions): never {
   showError(failure, options)
   throw failure

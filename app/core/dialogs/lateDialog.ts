@@ -4,7 +4,7 @@ import { askDialog } from './dialogs'
 import { showError } from './errors'
 import { underWait } from './waits'
 
-/** The same as `askDialog` for a view that loads on first use: askLateDialog(() => import('./Notes.vue'), { title }) */
+/** Like `askDialog`, for a view that is loaded on first use: askLateDialog(() => import('./Notes.vue'), { title }) */
 export async function askLateDialog<Answer>(load: () => Promise<{ default: Component }>, request: Parameters<typeof askDialog>[1]) {
   try {
     const { default: view } = await underWait(() => withTexts(load))

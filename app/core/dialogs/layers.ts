@@ -1,8 +1,8 @@
 let last = 999_999
 
-/** The stacking order of whatever comes to the front: later lies above earlier. */
+/** Returns the z-index for something that opens above everything else. */
 export const nextLayer = () => ++last
 
-/** The layer of what an element stands in; 0 for the page itself. */
+/** Returns the layer of the dialog, message or overlay around an element; 0 for elements of the page itself. */
 export const layerOf = (element: EventTarget | null) =>
   Number(element instanceof Element && element.closest<HTMLElement>('[data-layer]')?.dataset.layer || 0)

@@ -7,7 +7,7 @@ import { getMessageFromRes } from '../http/serverErrorText'
 import { escapeMarkup } from '../texts/markup'
 import { res, textOr } from '../texts/texts'
 
-/** Messages are formatting markup: put names of users into escapeMarkup. Buttons take a text or its key. */
+/** In all requests below, `msg` can contain HTML: use escapeMarkup for names and other input. Texts of buttons can be keys. */
 interface AlertRequest {
   caption?: string
   msg?: string
@@ -16,10 +16,10 @@ interface AlertRequest {
 }
 
 interface ErrorRequest extends AlertRequest {
-  /** The failed answer; its message is shown when msg is absent. */
+  /** The failure. Its message is shown if `msg` is missing. */
   res?: unknown
   onRetry?: () => void
-  /** It is put away. */
+  /** Called when the user closes the message without trying again. */
   onGiveUp?: () => void
 }
 
@@ -32,9 +32,9 @@ interface ConfirmRequest {
   yes?: () => void
   no?: () => void
   yes2?: () => void
-  /** Yes can't be undone. */
+  /** "Yes" can't be undone: its button is marked red. */
   danger?: boolean
-  /** Yes is the safe answer, and the main button; putting the question away still means no. */
+  /** "Yes" is the safe answer, and therefore the main button. Closing the question still means "no". */
   yesIsSafe?: boolean
 }
 
@@ -64,17 +64,17 @@ export interface Popup {
   caption: string
   msg?: string
   dynamic?: Component
-  /** Shows a line to type in. */
+  /** Shows a text field. */
   asksInput?: boolean
-  /** The last one is the safe answer, and the main button. */
+  /** The last button is the main one, with the safe answer. */
   buttons: { text: string, act?: () => void, danger?: boolean }[]
-  /** The close mark and the step back. */
+  /** Called when the message is closed by the cross or a step back. */
   close?: () => void
-  /** Runs last, also when nobody answered: another message or page took its place. */
+  /** Always called last, also if another message or a new screen has replaced this message. */
   ended?: () => void
 }
 
-/** The one message in front of everything; a second replaces the first. */
+/** The message above everything else. There is only one: the next message replaces it. */
 export const popup = pageState(() => ({ shown: undefined as Popup | undefined, layer: 0, input: '' }))
 
 let uncover = () => {}
@@ -85,7 +85,7 @@ function showPopup(shown: Popup) {
   Object.assign(popup, { shown: markRaw(shown), layer: nextLayer(), input: '' })
 }
 
-/** Closes the message, then acts: the action may show the next one. */
+/** Closes the message, then runs the action, which can show the next message. */
 export function endPopup(act?: () => void) {
   if (!popup.shown) return
   const { ended } = popup.shown
@@ -95,11 +95,11 @@ export function endPopup(act?: () => void) {
   ended?.()
 }
 
-/** Tells something; done when it is put away. */
+/** Shows a message. Resolves when it is closed. */
 export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
-/** What went wrong, in words; nothing for a refused sign-in, which asks by itself. */
+/** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
 export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRequest = {}) {
   if ((failure as { status?: number } | undefined)?.status === 401) return onGiveUp?.()
   const caption = res('ERROR.CAPTION')
@@ -112,7 +112,7 @@ export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRe
   })
 }
 
-/** A question; true for yes. The safe answer, no, is the main button, and what closing it means. */
+/** Asks a question and resolves with true for "yes". The main button is "no", the safe answer; closing the question also means "no". */
 export function confirm(request: ConfirmRequest = {}) {
   const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, yesIsSafe } = request
   return new Promise<boolean>((answer) => {
@@ -131,14 +131,14 @@ export function confirm(request: ConfirmRequest = {}) {
 export const quitPageConfirm = () =>
   confirm({ caption: res('QV.CONFIRM'), msg: res('BD.CHANGECONFIRM'), yesText: 'BD.LEAVE', noText: 'BD.STAY' })
 
-/** The question before something that has a name is deleted. */
+/** Returns the question to ask before something with this name is deleted. */
 export const deleteQuestion = (name?: string | null) => res('QV.DELETECONFIRM1') + escapeMarkup(name || '') + res('QV.DELETECONFIRM2')
 
 /** Asks before something is deleted: if (await confirmDelete({ confirmMsg: deleteQuestion(name) })) ... */
 export const confirmDelete = ({ caption = res('QV.DELETE'), confirmMsg, confirmText = 'QV.DELETE' }: DeleteRequest = {}) =>
   confirm({ caption, msg: confirmMsg, yesText: confirmText, noText: 'QV.CANCEL', danger: true })
 
-/** Asks for one text of up to 512 characters; answers none when the user puts the question away. */
+/** Asks for a text of up to 512 characters. Resolves with undefined if the user cancels. */
 export const simpleInput = ({ caption = '', msg }: InputRequest = {}) => new Promise<string | undefined>((answer) => showPopup({
   caption,
   msg,

@@ -3,7 +3,7 @@ import { error } from './messages'
 import { nativeBridge } from '../device/nativeBridge'
 import { res } from '../texts/texts'
 
-/** Says that the phone refused what was asked, and leads to its settings where that can be changed. */
+/** Says that the phone has refused a permission. In the phone app, a button opens the settings to change that. */
 export function handlePermissionsError({ permissions }: { permissions?: string } = {}) {
   const toSettings = () =>
     h('button', { type: 'button', class: 'bd-btn', onClick: nativeBridge.openOSAppSettings }, res('SETTINGS.OSAPPSETTINGS'))

@@ -4,7 +4,7 @@ import { nextLayer } from './layers'
 import { pageState } from '../pageState'
 import { res } from '../texts/texts'
 
-/** The strip at the foot of the page: a lost connection, what was done, or a view that somebody shows there. */
+/** The small message at the bottom of the page: a lost connection, a notice of what was done, or a component. */
 export const toast = pageState(() => ({ lostConnection: false, notice: '', view: undefined as Component | undefined, layer: 0 }))
 const nothing = { lostConnection: false, notice: '', view: undefined }
 
@@ -15,10 +15,10 @@ export const showLostConnection = () =>
   Object.assign(toast, nothing, { lostConnection: true, layer: nextLayer() })
 
 let leaving: ReturnType<typeof setTimeout> | undefined
-/** Tells what was done, for as long as it takes to read. */
+/** Shows a notice of what was done, for six seconds. */
 export function showNotice(notice: string) {
   Object.assign(toast, nothing, { notice, layer: nextLayer() })
-  // The same words again have their own time.
+  // Showing the same notice again starts the time anew.
   clearTimeout(leaving)
   leaving = setTimeout(() => { if (toast.notice === notice) hideToast() }, 6000)
 }

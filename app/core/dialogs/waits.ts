@@ -3,7 +3,7 @@ import { nextLayer } from './layers'
 import { pageState } from '../pageState'
 
 export interface WaitOptions {
-  /** Shade the whole screen; the shade appears only when the wait is not short. */
+  /** Shades the whole screen if the wait isn't short. */
   fullscreen?: boolean
   message?: string
   canClose?: boolean
@@ -13,7 +13,7 @@ export interface WaitOptions {
 
 const plain = { message: '', canClose: false, fullscreen: false }
 
-/** All running waits in one count, and what the overlay shows. */
+/** The number of running waits, and what the overlay shows. */
 export const waits = pageState(() => ({ running: 0, closedByUser: false, layer: nextLayer(), ...plain }))
 
 let ready: (() => void)[] = []
@@ -25,7 +25,7 @@ function setPageStatus(status: 0 | 1) {
   if (typeof window !== 'undefined') window.status = String(status)
 }
 
-/** Begins a wait. Answers the function that ends it, once; where one function sees both, take underWait. */
+/** Starts a wait and returns the function that ends it. If start and end are in the same function, use underWait. */
 export function waitStart(options: WaitOptions = {}) {
   clearTimeout(statusTimer)
   setPageStatus(0)
@@ -50,7 +50,7 @@ function stopWait() {
   waits.closedByUser = false
   waits.running--
   if (waits.running) return
-  // A later wait with a delay must not show the words of this one.
+  // A later wait with a delay must not show the message of this one.
   clearTimeout(settingsTimer)
   Object.assign(waits, plain)
   const actions = ready
@@ -59,7 +59,7 @@ function stopWait() {
     try {
       action()
     } catch (failure) {
-      reportException(failure) // What was waited for has not failed.
+      reportException(failure) // The finished wait itself hasn't failed.
     }
   }
   clearTimeout(statusTimer)
@@ -68,18 +68,18 @@ function stopWait() {
   })
 }
 
-/** The user put the overlay away; the waits run on, and the next start or stop shows it again. */
+/** Hides the overlay when the user closes it. The waits continue, and the next start or end of a wait shows the overlay again. */
 export const manualClose = () => { waits.closedByUser = true }
 
 export const isWaiting = () => waits.running > 0 && !waits.closedByUser
 
-/** Runs the action once nothing is waited for: now, or when the last wait ends. */
+/** Runs the action when no wait is running: at once, or when the last wait ends. */
 export function onReady(action: () => void) {
   if (waits.running) ready.push(action)
   else action()
 }
 
-/** Brackets what the user waits for; ends in every case. */
+/** Shows a wait while `work` runs. The wait always ends, also after a failure. */
 export async function underWait<T>(work: () => T | Promise<T>, options?: WaitOptions): Promise<T> {
   const stop = waitStart(options)
   try {

@@ -1,37 +1,37 @@
-/** One request of the application to its server. `query` leaves out what is null or absent. */
+/** A request to the server. Query parameters that are null or undefined are left out. */
 export interface Request {
   url: string
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
   query?: object
-  /** Sent as JSON; forms and files as they are. */
+  /** Sent as JSON, except for forms and files. */
   body?: unknown
   headers?: Record<string, string>
-  /** Answer a file, as a Blob. */
+  /** The response is a file, returned as a Blob. */
   bytes?: boolean
   signal?: AbortSignal
-  /** Goes out although the page is closing. Small writes do so by themselves. */
+  /** The request completes even if the page is closed. True by default for small writes. */
   keepalive?: boolean
-  /** After so many seconds in which nothing came or went the connection counts as lost; 60. */
+  /** The request fails after this number of seconds without any data sent or received. 60 by default. */
   patience?: number
-  /** Hears how much of a file has left, from 0 to 1. */
+  /** Called during the upload of a file with the part that has been sent, from 0 to 1. */
   progress?: (part: number) => void
 }
 
-/** What came back. A failure is rejected with one too: status -1 when no answer came. */
+/** The response to a request. Failed requests reject with an Answer too; its status is -1 if the server didn't respond. */
 export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
   status: number
   statusText: string
   data: T
   header: (name: string) => string | null
-  /** What was asked, without what would identify the user: answers get reported and stored. */
+  /** The request, without the headers that identify the user, because answers are reported and stored. */
   config: Pick<Request, 'url' | 'method' | 'query'>
 }
 
 export const isUnreached = (failure: unknown) => (failure as Partial<Answer> | undefined)?.status === -1
-/** The server isn't reached or has a fault of its own: it has said nothing about what was asked for. */
+/** Whether the server wasn't reached or has failed itself (status 500 and above), so that the request may be valid. */
 export const isUnanswered = (failure: unknown) => isUnreached(failure) || ((failure as Partial<Answer> | undefined)?.status ?? 0) >= 500
 
-/** The status that somebody else has given to a record since this page read it; undefined for any other failure. */
+/** If saving failed because somebody else has changed the record's status, returns that status, else undefined. */
 export function statusMeanwhile(failure: unknown): number | undefined {
   const { code, status } = (failure as Partial<Answer> | undefined)?.data ?? {}
   return code === 'status_changed' ? status ?? 0 : undefined

@@ -4,7 +4,7 @@ import type { Answer } from './answer'
 import { pageState } from '../pageState'
 
 interface ErrorReport {
-  /** None for an error. */
+  /** Undefined for errors. */
   level?: 'WARN' | 'INFO'
   ver: string
   msg: string
@@ -14,10 +14,10 @@ interface ErrorReport {
 
 const state = pageState(() => ({ sent: 0 }))
 
-/** A page that fails again and again must not flood the server. */
+/** The maximum number of reports from one page, so that repeated failures don't flood the server. */
 const limit = 25
 
-/** By `fetch` and not by `http`, so that faults of `http` can be reported. No answer is awaited. */
+/** Sends a report, without waiting for the response. Uses `fetch` instead of `http`, so that failures of `http` can be reported. */
 function sendError(report: Omit<ErrorReport, 'ver'>) {
   if (typeof window === 'undefined' || state.sent >= limit) return
   state.sent++
@@ -33,15 +33,15 @@ const send = (level?: 'WARN' | 'INFO') => (msg: string) => {
   console.log(`${level === 'WARN' ? 'Warning' : level ? 'Info' : 'Error'} reporting: `, msg)
 }
 
-/** Tells the server about faults that the user does not see. Never put passwords or tokens into a text. */
+/** Reports failures to the server that the user doesn't see. Messages must not contain passwords or tokens. */
 export const errorReporter = { errorMsg: send(), warnMsg: send('WARN'), infoMsg: send('INFO') }
 
-/** Queries can hold what no log may see. */
+/** Removes query and hash, which can contain secrets. */
 export const withoutQuery = (address = '') => address.split(/[?#]/)[0]
 
 const shown = new WeakSet<object>()
 
-/** A failure that a person has seen needs no report when nobody catches it. */
+/** Marks a failure as shown to the user, so that it isn't reported if nothing catches it. */
 export function markShown(failure: unknown) {
   if (typeof failure === 'object' && failure) shown.add(failure)
 }
@@ -53,7 +53,7 @@ function describe(failure: unknown) {
   return config ? `Status: ${status} Url: ${withoutQuery(config.url)}` : String(failure)
 }
 
-/** An exception that nothing caught. */
+/** Reports an exception that nothing caught. */
 export function reportException(failure: unknown) {
   if (wasShown(failure)) return
   console.error(failure)
@@ -63,7 +63,7 @@ export function reportException(failure: unknown) {
   if (!text.startsWith(prefix)) sendError({ msg: prefix + text, url: withoutQuery(location.href), line: -1 })
 }
 
-/** Reports whatever the application fails to catch. */
+/** Reports all errors that the application doesn't catch. */
 export function watchErrors(app: App) {
   app.config.errorHandler = reportException
   window.addEventListener('error', ({ message, filename, lineno }) => sendError({ msg: message, url: withoutQuery(filename), line: lineno }))

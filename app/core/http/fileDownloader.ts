@@ -2,21 +2,21 @@ import { http } from './http'
 import { nativeBridge } from '../device/nativeBridge'
 
 interface FileQuery {
-  /** Save the file; without it the file opens for reading. */
+  /** Saves the file. Otherwise the file is opened for reading. */
   sendNotification?: boolean
   [name: string]: unknown
 }
 
-/** Long documents take a while to be made. */
+/** Timeout in seconds. The server needs time to create long documents. */
 const patience = 300
 
-/** Fetches a file that the server makes, and hands it to the user. Import it where it is first needed. */
+/** Downloads a file that the server creates, and saves or opens it. Import this module only when it is needed, by import(). */
 export async function downloadFile(url: string, query: FileQuery = {}) {
   const { data, header } = await http.send<Blob>({ url, query, bytes: true, patience })
   await handOver(data, header('x-filename') ?? 'download.bin', !!query.sendNotification)
 }
 
-/** Saves a file; without `save` it opens for reading. */
+/** Saves a file or, without `save`, opens it for reading. */
 export async function handOver(data: Blob, fileName: string, save: boolean) {
   if (nativeBridge.isApp()) {
     console.log('Calling native function downloadBlob...')
@@ -25,7 +25,7 @@ export async function handOver(data: Blob, fileName: string, save: boolean) {
   }
   const file = new Blob([data], { type: save ? 'application/octet-stream' : 'application/pdf' })
   const address = URL.createObjectURL(file)
-  // A browser may refuse the window: then the file is saved after all.
+  // If the browser blocks the new window, the file is saved instead.
   if (save || !window.open(address)) saveAs(address, fileName)
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }

@@ -15,7 +15,7 @@ let sent: Sent[]
 let reports: string[]
 let prompts: unknown[]
 
-/** A server that answers by status, and with data where given; 0 is a lost connection. */
+/** Replaces the server. `answer` returns a status, or [status, data]; status 0 is a lost connection. */
 function serve(answer: (path: string, sent: Sent) => Reply | Promise<Reply>) {
   vi.stubGlobal('fetch', async (address: string, { headers, body }: RequestInit) => {
     if (address.endsWith('errorreporting')) {
@@ -105,7 +105,7 @@ test('a tab whose user has signed in again in another one goes on with that toke
   expect(await http.get('a')).toBe('a')
   expect([paths(), prompts]).toEqual([['api/a', 'api/a'], []])
 
-  // Somebody else signs in there: their token is not for what this tab shows.
+  // If another user signs in in the other tab, this tab must not use their token.
   authPersistence.setToken('old')
   Object.assign(localStorage, { 'ls.Token': '"new"', 'ls.UserName': '""' })
   expect((await failure({ url: 'a' })).status).toBe(401)

@@ -3,26 +3,26 @@ import { on } from '../events'
 import { http } from './http'
 import { userState } from '../pageState'
 
-/** `data` may still be on its way. */
+/** `data` is a promise while the request is running. */
 interface Entry { url: string, data: unknown }
 
 const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()) }))
 
 const keyOf = (url: string, query?: object) => url + (query ? JSON.stringify(query) : '')
 
-/** Nothing is held for longer than half a minute. */
+/** Adds an entry. All entries are deleted half a minute after the first one was added. */
 function hold(entries: Map<string, Entry>, key: string, entry: Entry) {
   if (!entries.size) setTimeout(() => entries.clear(), 30_000)
   entries.set(key, entry)
 }
 
 /**
- * The verbs of `http` for the few records that a screen reads several times, at once or in a row: they are asked for once.
+ * Like `http`, but with a cache, for the few records that a screen reads several times.
  * All readers get the same object, so copy it before you edit it.
  */
 export const httpCacheService = {
   async get<T>(url: string, query?: object) {
-    // Taken before the request: an answer for a user who has signed out stays in the old map, which is not read any more.
+    // Read before the request: if the user changes meanwhile, the response goes into the old map, which isn't used any more.
     const { entries } = cache
     const key = keyOf(url, query)
     const held = entries.get(key)
@@ -57,7 +57,7 @@ export const httpCacheService = {
     return http.delete<T>(url, body, query)
   },
 
-  /** Forgets what begins with a path: project/12 with all its queries, and project/120 too. */
+  /** Deletes all entries whose address begins with a path: project/12 with any query, but also project/120. */
   clear(url: string) {
     const path = url.split('?')[0]
     for (const [key, entry] of cache.entries) {
@@ -69,5 +69,5 @@ export const httpCacheService = {
 }
 
 on('refresh', httpCacheService.clearAll)
-// Timers stand still while a phone sleeps.
+// Timers don't run while a phone sleeps, so outdated entries may still be there.
 on('seen-again', httpCacheService.clearAll)

@@ -1,7 +1,7 @@
 import { authPersistence } from '../device/authPersistence'
 import { pageState } from '../pageState'
 
-/** None where the user forbids it. */
+/** Returns undefined if the browser's settings forbid storage. */
 function storage() {
   try {
     return globalThis.sessionStorage
@@ -10,20 +10,20 @@ function storage() {
   }
 }
 
-/** A link to a member names the business that it is about. */
+/** Returns the business in the address (?business=5), as in links that members get by mail. */
 const named = () => new URLSearchParams(globalThis.location?.search).get('business')
 
 const state = pageState(() => ({ id: Number(named() ?? storage()?.getItem('Business')) || null }))
 
-/** The business in which this page works, whatever another tab or the phone switches to: every request names it, and a reload keeps it. */
+/** Returns the business of this browser tab, which is sent with every request. Other tabs and devices can be in another business. */
 export const pageBusiness = () => state.id
 
-/** Without one, the page goes on in the business that is the account's current one. */
+/** Switches this browser tab to a business; without an argument, to the account's current one. */
 export function workIn(business?: number | null) {
   state.id = business ?? null
   if (business) storage()?.setItem('Business', String(business))
   else storage()?.removeItem('Business')
 }
 
-/** For what is remembered and names records: in another business it means nothing. getValue(hereAlone('TimesheetLastClientId')) */
+/** Returns a storage key for the current business only, for values with ids of records: getValue(hereAlone('TimesheetLastClientId')) */
 export const hereAlone = (key: string) => `${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`

@@ -2,7 +2,7 @@ import { http } from './http'
 
 type Id = number | string
 
-/** `seenStatus`: of a new status, the one that its writer has read. */
+/** `seenStatus`: when the status is changed, the old status that the user saw. The server refuses the change if that is outdated. */
 export interface SaveOptions { keepalive?: boolean, seenStatus?: unknown }
 
 /** The requests that every kind of record has: const clientService = { ...recordService<Client>('client'), getClients } */

@@ -7,22 +7,22 @@ import { serverUrls } from './serverUrls'
 import { transfer } from './transfer'
 import { language } from '../texts/texts'
 
-/** Paths that sign in, and the statistics: their failures never ask for a sign-in. */
+/** Whether a request is part of the sign-in or the statistics. If it fails, the user isn't asked to sign in. */
 export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
 
-/** What a guest sends without having entered anything. */
+/** Requests that write something, but not because a guest has entered data. */
 const harmless = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|(unsubscribe|schedule)\/.+))$/
 
-/** Whether a guest has entered what goes out. */
+/** Whether a request saves data that a guest has entered. */
 export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
   !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.test(`${method} ${url}`)
 
-/** Sends one request and takes its answer; `http` adds what a failure asks for. */
+/** Sends a request and returns the response. `http` calls this and handles the failures. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
   const { url, method = 'GET', query = {}, bytes, signal, patience = 60, progress } = request
   const config = { url, method, query }
   const content = contentOf(request)
-  // With keepalive a request finishes after its page was closed. Browsers refuse it when all that is on its way exceeds 64 KB.
+  // With keepalive, a request completes even if the page is closed. All these requests together can have at most 64 KB.
   const keepalive = request.keepalive ?? (method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000)
   const message = { method, signal, keepalive, progress, ...content }
   const address = addressOf(url, query)
@@ -64,8 +64,9 @@ function addressOf(url: string, query: object) {
   return `/${root}${url}${search.size ? `?${search}` : ''}`
 }
 
-/** The network of a hotel answers with its own page until one has signed in there, a proxy while the server starts again. */
+/** Error for a response that isn't from our server: the sign-in page of a hotel's network, or the error page of a proxy. */
 const foreign = 'Not an answer of the server'
+/** Status codes that such a network or proxy can send. If the response isn't JSON, it isn't from our server. */
 const givenByOthers = [401, 403, 404, 502, 503, 504, 511]
 
 function parse(text: string, mustBeData: boolean) {

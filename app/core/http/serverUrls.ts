@@ -1,12 +1,12 @@
 import { nativeBridge } from '../device/nativeBridge'
 import { settings } from '../settings'
 
-/** Where the server is. Requests need none of this: `http` finds its way. */
+/** Addresses of the server. Not needed for requests: `http` adds them itself. */
 export const serverUrls = {
-  /** The absolute address, for links that leave the page. */
+  /** The absolute address, for links that are used outside of the application. */
   domainName: () => (window.DEBUG ? settings.developmentServer : window.TEST ? settings.testServer : settings.server),
   baseUrl: () => 'vostrand/',
   apiUrl: () => `vostrand/${nativeBridge.isApp() ? `m/${nativeBridge.apiVersion()}` : 'api'}/`,
-  /** For uploads by the phone's native part. */
+  /** For uploads by the phone app's native part. */
   apiUrlWithDomain: () => `${serverUrls.domainName()}/${serverUrls.apiUrl()}`,
 }

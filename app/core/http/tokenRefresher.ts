@@ -25,6 +25,6 @@ async function renew(userId: unknown, refreshToken: string) {
 }
 
 export const tokenRefresher = {
-  /** Gets the user a new token. All who ask at the same time share one request. */
+  /** Gets a new token for the user. Simultaneous calls share one request. */
   refresh: (userId: unknown, refreshToken: string) => (state.flight ??= renew(userId, refreshToken)),
 }

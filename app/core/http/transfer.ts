@@ -7,14 +7,14 @@ export interface Message {
   progress?: (part: number) => void
 }
 
-/** What the page's head has asked for before any script was here; it counts once. */
+/** Returns the response to a request that index.html has already sent, if there is one. Each can be used only once. */
 function takeFirstAnswer(address: string) {
   const answer = window.firstAnswers?.[address]
   delete window.firstAnswers?.[address]
   return answer
 }
 
-/** Does what fetch does, but answers when all has arrived, and fails when nothing has come or gone for so many seconds. */
+/** Like fetch, but resolves when the whole body is loaded, and fails after `patience` seconds without any data sent or received. */
 export async function transfer(address: string, { signal, ...message }: Message, patience: number) {
   const connection = new AbortController()
   const cut = () => connection.abort()

@@ -1,6 +1,6 @@
 import type { Message } from './transfer'
 
-/** fetch does not tell whether a file is still on its way. */
+/** Uploads a file with XMLHttpRequest, because fetch reports no progress. */
 export const upload = (address: string, message: Message, onMove: () => void) => new Promise<Response>((done, fail) => {
   const { method, headers, body, signal, progress } = message
   const request = new XMLHttpRequest()

@@ -6,13 +6,13 @@ import { isSignedIn } from '../user/signedIn'
 
 const state = pageState(() => ({
   asking: undefined as Promise<string> | undefined,
-  /** For whom the server last learned this phone's address for push messages. */
+  /** Id of the user or guest for whom this phone was last registered for push messages. */
   notifiedId: null as string | null,
 }))
 
 const knownId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth(true))
 
-/** Who is using the application: the user, or a guest whom the server names on first need. What a guest enters waits for it by itself. */
+/** Returns the id of the user or guest. Guests get theirs from the server on the first call; `http` calls this before they save data. */
 export async function fetchUserId(): Promise<string> {
   const id = knownId()
   if (!id) return (state.asking ??= askForId())
@@ -35,7 +35,7 @@ async function askForId() {
   }
 }
 
-/** Lets push messages for whoever is here come to this phone. */
+/** Registers this phone for push messages to the current user or guest. */
 export async function postNotificationToken() {
   const token = authPersistence.getNotificationToken()
   if (!token) return

@@ -1,6 +1,6 @@
 import { router } from './router'
 
-/** What the address says now, path and query alike: addressParams().clientId. `screen.route` has what the screen was opened with. */
+/** Returns the parameters in path and query of the current address: addressParams().clientId. Those at its opening are in screen.route. */
 export function addressParams(): Record<string, string | undefined> {
   const { params, query } = router.currentRoute.value
   const { lang, ...named } = { ...query, ...params }

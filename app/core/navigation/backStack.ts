@@ -4,20 +4,20 @@ import { nativeBridge } from '../device/nativeBridge'
 interface BackListener {
   goBack: () => void
   canGoBack?: () => boolean
-  /** Stays after it has handled a step back; its owner removes it. */
+  /** The listener stays after a step back, until its owner removes it. */
   doNotAutoRemoveListener?: boolean
-  /** Lies over the page: the browser's back closes it, too. */
+  /** Belongs to a dialog or menu over the page, which the browser's back button closes too. */
   coversPage?: boolean
 }
 
 declare global {
   interface Window {
-    /** The phone's native part finds the stack of back steps here. */
+    /** The phone app's native part calls this for its back button. */
     qvHistory: BackNavigationStack
   }
 }
 
-/** What was opened last closes first. */
+/** The listeners for steps back. The one added last goes first. */
 export class BackNavigationStack {
   private listeners: BackListener[] = []
 
@@ -57,7 +57,7 @@ export class BackNavigationStack {
 export const backStack = new BackNavigationStack()
 if (typeof window !== 'undefined') window.qvHistory = backStack
 
-/** Answers the next step back, until the component, controller or scope that asked ends, or the returned function is called. */
+/** Calls `goBack` at the next step back. Ends with the calling component, controller or effect scope, or by the returned function. */
 export function bindGoBack(goBack: () => void, options: Omit<BackListener, 'goBack'> = {}) {
   const listener = { ...options, goBack }
   const unbind = () => backStack.removeListener(listener)

@@ -2,16 +2,16 @@ import { createMemoryHistory, createWebHistory, type HistoryState } from 'vue-ro
 import { nativeBridge } from '../device/nativeBridge'
 import { backStack } from './backStack'
 
-// Added before vue-router's own listener, which comes with createWebHistory.
+// Must be added before vue-router's own listener, which createWebHistory adds.
 globalThis.addEventListener?.('popstate', onStep)
 
 /** The browser's history, as vue-router keeps it. */
 export const pages = typeof window === 'undefined' ? createMemoryHistory() : createWebHistory('/')
 
-/** The position of the shown screen in that history. */
+/** The position of the shown screen in the browser's history. */
 let shown = 0
 
-/** A change of address has led somewhere. Answers whether that was a step back. */
+/** Stores the history position after a navigation. Returns whether it was a step back. */
 export function noteShown() {
   const before = shown
   shown = Number(pages.state.position ?? 0)
@@ -19,8 +19,8 @@ export function noteShown() {
 }
 
 /**
- * Browsers tell of a step back after they have made it. Where a dialog lay over the page, that step is undone and the dialog closes
- * instead. The first page of a visit has no entry to step back to, so it gets a second one, its twin.
+ * Call this before a dialog or menu opens, so that the browser's back button can close it. Browsers report a step back only after they
+ * have made it; onStep then undoes the step. The first page of a visit has no entry to go back to, so it gets a second one, its twin.
  */
 export function preparePageBefore() {
   if (typeof window === 'undefined' || nativeBridge.isApp() || pages.state.back || pages.state.position !== shown) return
@@ -38,13 +38,13 @@ function onStep(event: PopStateEvent) {
     event.stopImmediatePropagation()
     backStack.goBack()
   } else if (typeof position !== 'number' || position === shown) {
-    // A link within the page, or a step that vue-router takes back itself: a screen may refuse to be left.
+    // Nothing to do: a link within the page, or vue-router undoes the step itself because the screen refuses to be left.
   } else if (backStack.coversPage()) {
     takesBack = true
     event.stopImmediatePropagation()
     window.history.go(Number(pages.state.position) - position)
   } else if (hasTwin) {
-    // The twin shows the same page: one step more.
+    // The twin showed the same page, so go back one more step.
     window.history.replaceState(event.state, '', pages.location)
     window.history.back()
   }

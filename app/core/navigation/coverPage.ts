@@ -3,8 +3,8 @@ import { preparePageBefore } from './browserBack'
 import { pullDownRefresh } from './pullDownRefresh'
 
 /**
- * For what opens over the page: a step back closes it, and until then nobody pulls the page down.
- * Answers the function that ends this.
+ * For everything that opens over the page, such as dialogs: a step back calls `close`, and pulling the page down doesn't refresh it.
+ * Returns the function that ends this.
  */
 export function coverPage(close: () => void) {
   const listener = { goBack: close, coversPage: true, doNotAutoRemoveListener: true }

@@ -2,16 +2,16 @@ import { watchEffect } from 'vue'
 import { withoutMarks } from '../../../model/withoutMarks'
 import { pageState } from '../pageState'
 
-/** What the page's head tells browsers and search engines. */
+/** Title and metadata in the page's <head>, for browsers and search engines. */
 export const head = pageState(() => ({ title: '', description: '', canonicalUrl: '', mainImageUrl: '' }))
 
-/** A screen that names its record. */
+/** Sets title and description of the page, for screens that show the name of their record. */
 export function updateTitle(title?: string | null, description?: string | null) {
   if (title) head.title = withoutMarks(title)
   if (description) head.description = withoutMarks(description).slice(0, 255)
 }
 
-/** Writes the head's tags whenever they change; an empty value leaves what stands. */
+/** Updates the tags in <head> whenever a value changes. Empty values are ignored. */
 export function writeHead() {
   const set = (selector: string, content: string) => {
     if (content) document.querySelector(selector)?.setAttribute('content', content)

@@ -7,7 +7,7 @@ import { screen } from './router'
 const page = () => document.querySelector<HTMLElement>('main')
 const heading = () => page()?.querySelector('h1')
 
-/** To the heading of the screen, past bar and menu. */
+/** Moves the focus to the heading of the screen, past app bar and menu. */
 export function focusHeading() {
   const place = heading() ?? page()
   if (!place) return
@@ -15,15 +15,15 @@ export function focusHeading() {
   place.focus({ preventScroll: true })
 }
 
-/** The link that led to the screen one comes back from: in a list its row. */
+/** Returns the link to the screen from which the user comes back, such as a row of a list. */
 const linkThere = () => {
   const left = simplifyUrl(screen.left)
   return [...page()?.querySelectorAll('a') ?? []].find(({ pathname }) => simplifyUrl(pathname) === left)
 }
 
 /**
- * A new screen has the focus on its heading, or on the row one comes back to. Where it put the focus into a field itself, and on the first
- * page of a visit, which browsers begin at its top, the heading is said.
+ * Moves the focus to the heading of a new screen or, after a step back, to the link that was opened before. Doesn't move it on the first
+ * page of a visit, or if the screen has focused a field itself. Where the heading isn't focused, screen readers announce it.
  */
 export function focusScreen() {
   const { key, cameBack } = screen
@@ -41,6 +41,6 @@ export function focusScreen() {
     }
     speak(heading()?.innerText || head.title)
   }
-  // By the second frame the heading names its record, and a long list has drawn the rows it was scrolled to.
+  // Two frames later the heading shows the name of the record, and a long list has drawn the rows at its scroll position.
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))
 }

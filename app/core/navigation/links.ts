@@ -1,6 +1,6 @@
 const schemes = ['http', 'https', 'ftp', 'mailto', 'chrome-extension', 'geo', 'maps', 'tel']
 
-/** An address that may be followed: relative, or of a known scheme. Anything else becomes inert. */
+/** Returns the address if it is relative or has a known scheme, else undefined, as for javascript: */
 export function safeLink(address: string | null | undefined): string | undefined {
   if (!address) return undefined
   // Browsers drop control characters and blanks inside a scheme, so look at it without them.
@@ -8,8 +8,8 @@ export function safeLink(address: string | null | undefined): string | undefined
   return scheme === undefined || schemes.includes(scheme.toLowerCase()) ? address : undefined
 }
 
-/** The address of a website as its owner wrote it, often without a scheme: www.roy.example */
+/** Returns the address of a website that was typed by a user, often without https: www.roy.example */
 export const siteAddress = (website: string | null | undefined) => (!website || /^https?:/i.test(website) ? website : `https://${website}`)
 
-/** One of the application's own pictures. */
+/** Returns the address of one of the application's own pictures. */
 export const asset = (path: string) => `/assets/${path}`

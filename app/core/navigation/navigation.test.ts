@@ -7,7 +7,7 @@ import { hasScreen, router, screen } from './router'
 import { language } from '../texts/texts'
 import { isWaiting } from '../dialogs/waits'
 
-// Without the screens of real rooms, which take their time to load.
+// Replaces the real screens, which are slow to load.
 vi.mock('./routes', () => ({ rows: [{ path: '/home', to: '/' }, { path: '/', screen: 'home/HomeScreen' }] }))
 vi.mock('../../home/HomeScreen.vue', () => ({ default: {} }))
 

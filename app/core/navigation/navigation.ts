@@ -7,7 +7,7 @@ import { language } from '../texts/texts'
 type Query = LocationQuery | LocationQueryRaw
 interface Address { path: string, query: Query }
 
-/** Changes of one turn become one change of address: a query set just before a path goes with it. */
+/** Collects changes of path and query that are made at the same time, so that they become one navigation. */
 const next = shallowRef<Address & { hold: boolean }>()
 
 function address(): Address {
@@ -31,20 +31,20 @@ async function send() {
   // A change that keeps the running screen replaces its history entry, so that one step back leaves the screen.
   await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router reports the failure itself.
   keepingScreen.delete(fullPath)
-  // A new screen is read from its top; on the way back the browser finds the place itself.
+  // A new screen starts at its top. Steps back in the browser don't come through here: it restores the scroll position itself.
   if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0
 }
 
 const prefix = /^\/?(fr|en)(?=[/?]|$)/
 const withoutPrefix = (path: string) => path.replace(prefix, '')
 
-/** A path as the address shows it: with a language prefix only when that is the current language. */
+/** Returns a path as it appears in the address. The prefix /fr or /en is kept only if it is the current language. */
 function normalise(path: string) {
   const target = prefix.exec(path)?.[1] === language.value ? path : withoutPrefix(path)
   return target && !target.startsWith('/') ? `/${target}` : target
 }
 
-/** Goes to a path. A query given here or in the path replaces the address's; without one the address keeps its own. */
+/** Goes to a path. A query, given as an argument or in the path, replaces the current one; otherwise the current query is kept. */
 export function navigateTo(path: string, query?: Query) {
   const [bare, search] = path.split(/\?(.*)/s)
   const target = normalise(bare)
@@ -58,13 +58,13 @@ export function navigateTo(path: string, query?: Query) {
   broadcast('close-all')
 }
 
-/** Goes to a path whose screen can lead back here. */
+/** Goes to a path, and stores the current address in `returnUrl`, for navigateBack. */
 export function navigateToFrom(path: string, query?: Query) {
   changeQuery('returnUrl', null, false)
   navigateTo(path, { ...query, returnUrl: fullAddress() })
 }
 
-/** Back to where the user came from, else to the fallback, else home. */
+/** Goes to the address in `returnUrl`, else to the fallback, else home. */
 export function navigateBack(fallback?: string) {
   const { returnUrl } = address().query
   changeQuery('returnUrl', null, false)
@@ -75,10 +75,10 @@ export function navigateBack(fallback?: string) {
 export const back = () => router.back()
 export const backHome = () => navigateTo('/')
 
-/** Home from a record that is unknown from now on; done when its screen has gone, before anything is read anew. False: the user stays. */
+/** If a record is shown, goes home, after access to it was lost. Resolves when its screen is gone, or with false if the user stays. */
 export async function leaveRecord() {
   const { matched, path, params } = router.currentRoute.value
-  // The first screen may still be on its way; a record whose own request was answered sooner stands as "not found".
+  // The first screen may still be loading. After a record's own request has failed, the page shows /404 instead of the record.
   const isRecord = !matched.length || path === '/404' || Object.entries(params).some(([name, value]) => /id$/i.test(name) && value)
   if (!isRecord) return true
   const isKept = await router.push('/')
@@ -105,21 +105,21 @@ export function changeQuery(name: string, value: unknown, reload = true) {
   }
 }
 
-/** Loads the whole page anew, at the address of this turn's end. */
+/** Reloads the whole page, after pending changes of the address. */
 export const reload = () => setTimeout(() => location.reload())
 
 export const show404 = (query?: Query) => navigateTo('/404', { ...query, url: fullAddress() })
 
-/** For a record that its reader may not have. Whoever has left its business is told so, and taken home. */
+/** Shows "not found" for a record that can't be read. If the user has left its business, the event 'forbidden' handles this instead. */
 export function showMissing({ status, data }: { status?: number, data?: { banned?: boolean, businessLeft?: boolean } }) {
   if (data?.businessLeft) return
   show404({ ...data?.banned && { banned: 'true' }, ...status === 403 && { forbidden: 'true' }, ...status === 404 && { deleted: 'true' } })
 }
 
-/** An address, path and query, without trailing slash and language prefix. */
+/** Removes trailing slash and language prefix from an address (path and query). */
 export const simplifyUrl = (fullPath: string) => withoutPrefix(fullPath.replace(/(.)\/$/, '$1'))
 
-/** The current address in that form. */
+/** The current address without trailing slash and language prefix. */
 export const urlSimplified = () => simplifyUrl(fullAddress())
 
 /** The first segment of the current address. */

@@ -2,13 +2,13 @@ import { pageState } from '../pageState'
 
 const state = pageState(() => ({ enabled: false, pauses: 0 }))
 
-/** Whether pulling a page down refreshes it: the sticky page head says so at the page's top. What covers the page pauses it. */
+/** Whether pulling the page down refreshes it. StickyHeader enables this at the top of a page; dialogs and menus pause it. */
 export const pullDownRefresh = {
   setEnabled(enabled: boolean) {
     if (!state.pauses) state.enabled = enabled
   },
   isEnabled: () => state.enabled && !state.pauses,
-  /** Answers the function that ends this pause, once. */
+  /** Returns the function that ends the pause. */
   pause() {
     let paused = true
     state.pauses++

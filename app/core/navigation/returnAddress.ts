@@ -1,5 +1,5 @@
 import { nativeBridge } from '../device/nativeBridge'
 
-/** Where another site sends somebody back to: this page, in the iOS app by the scheme that opens it. */
+/** The address of this page, to which another website sends the user back. In the iOS app, its scheme opens the app. */
 export const returnAddress = () =>
   (nativeBridge.isNativeiOS() ? location.href.replace(/^[^:]+/, nativeBridge.getNativeProtocol()) : location.href)

@@ -3,36 +3,36 @@ import { pageState } from '../pageState'
 import { backArrow, beforeLeave } from './router'
 import type { TextKey } from '../texts/texts'
 
-/** What a screen says about the frame around it. */
+/** What a screen tells the frame around it. */
 interface ScreenFrame {
   title?: TextKey
-  /** The title of a screen that names its record; beside `title`, which then says what it is. */
+  /** A longer title, such as the name of the record. If `title` is set too, it is shown small above this one. */
   titleLong?: () => string
-  /** Shows a back arrow: beside the title on a desk, in place of the menu button on a phone. */
+  /** Called by the back arrow, which is shown if this is set: beside the title, on phones in place of the menu button. */
   back?: () => void
-  /** When it changes, `back` comes before all that was opened since. */
+  /** When this value changes, the next step back calls `back` before it closes anything that was opened earlier. */
   backUniqueId?: unknown
-  /** The arrow is pressed, and released. */
+  /** Called when the back arrow is pressed, and when it is released. */
   preBack?: () => void
   postBack?: () => void
-  /** Asked before the screen is left; anything but true keeps it. */
+  /** Called before the screen is left. The user stays there unless it returns true. */
   beforeLeave?: () => boolean | Promise<boolean>
 }
 
 const state = pageState(() => ({ frame: {} as ScreenFrame }))
 
-/** What the running screen said. */
+/** What the running screen has set with useScreen. */
 export const screenFrame = () => state.frame
 
-/** Tells later whether the screen that runs now is still there: its user may have gone back before an answer came. */
+/** Returns a function that tells whether the calling screen is still shown. During a request, the user may have left it. */
 export function stillHere() {
   const scope = getCurrentScope()
   return () => scope?.active !== false
 }
 
 /**
- * Says title, back and leaving of a screen, once, in its controller. Ends with the screen.
- * Answers the way back, for a button "Save" that leads there too.
+ * Sets title, back arrow and the check before leaving for a screen. Called once, in its controller.
+ * Returns the function of the back arrow, for example for a "Save" button that leaves the screen too.
  */
 export function useScreen(frame: ScreenFrame) {
   const isHere = stillHere()

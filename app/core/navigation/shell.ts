@@ -1,8 +1,8 @@
 import { pageState } from '../pageState'
 
-/** What the frame around all screens goes by. */
+/** The state of the frame around all screens. */
 export const shell = pageState(() => ({
-  /** The kind of page, told by its address at every change of screen. */
+  /** Set by setPageKind, from the address, at every change of screen. */
   fullScreen: false,
   hideLeftMenu: false,
   hideFocusDropDown: false,
@@ -11,7 +11,7 @@ export const shell = pageState(() => ({
   silent: false,
   includeBackButton: false,
 
-  /** Handed to the agenda and the timesheet, which clear it. */
+  /** What the agenda or the timesheet shows when it opens: a new entry, or an appointment. Both clear these values then. */
   newEntry: false,
   openAgendaId: null as number | string | null,
   openAgendaDate: null as string | Date | null,

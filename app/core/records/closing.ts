@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue'
 
-/** Sends what is not stored yet when the page closes or reloads. A failure can't be shown any more. */
+/** Calls `send` when the page is closed or reloaded, to save the last changes. The user can't see a failure then. */
 export function onClosing(send: () => void) {
   globalThis.addEventListener?.('pagehide', send)
   onScopeDispose(() => globalThis.removeEventListener?.('pagehide', send))

@@ -1,9 +1,9 @@
 /**
- * Makes one record of a creation that is tried again, also when only its answer was lost: each try carries the same `requestKey`
- * until one has succeeded.
+ * Prevents duplicate records when a creation is sent again after a failure, such as a lost response: all attempts have the same
+ * `requestKey`, until one succeeds.
  *   const once = createOnce()
  *   const client = await once((requestKey) => clientService.create(client, { requestKey }))
- * What can't be changed any more, such as a message, is named too: another text is another message, not the next try.
+ * For records that can't be edited later, such as messages, also pass the content. Other content is then a new record, not a new attempt.
  *   await once((requestKey) => commentService.addComment(type, refId, text, { requestKey }), text)
  */
 export function createOnce() {
@@ -20,7 +20,8 @@ export function createOnce() {
 }
 
 /**
- * The same for a record that is still edited when it is tried again: what changed since the try whose answer was lost is stored, too.
+ * Like createOnce, for records that can be edited between two attempts. If the first attempt did reach the server, the later changes
+ * are saved by `update`.
  *   const store = recordOnce(timesheetService.postWorkLog, timesheetService.updateWorkLog)
  */
 export function recordOnce<T extends object>(
@@ -36,5 +37,5 @@ export function recordOnce<T extends object>(
   }
 }
 
-/** crypto.randomUUID is missing where a page came without https, as from a computer in the same network. */
+/** Returns a random key. crypto.randomUUID is missing on pages without https, such as those of a server in the local network. */
 export const randomKey = () => crypto.getRandomValues(new Uint32Array(4)).join('-')

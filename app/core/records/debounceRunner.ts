@@ -1,10 +1,10 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /**
- * Of a burst of calls only the last one runs, `delay` milliseconds after it was made:
+ * Debounces calls: of several calls in a row only the last one runs, after `delay` milliseconds:
  *   const search = debounceRunner(250)
  *   watch(text, () => search.run(load))
- * What still waits is dropped with the component, controller or scope that made the runner.
+ * A waiting call is dropped when the component, controller or effect scope that created the runner ends.
  */
 export function debounceRunner(delay: number) {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -27,7 +27,7 @@ export function debounceRunner(delay: number) {
     }, delay)
   }
 
-  /** In place of what waits. */
+  /** Drops the waiting call and runs this action at once. */
   function runNow(action: () => void) {
     cancel()
     action()

@@ -21,36 +21,36 @@ interface Fields { id?: number | string | null, name?: string | null, userId?: u
 interface Options<T> {
   /** The address of the record's screen, without the id. */
   path: string
-  /** The id that the address names; none for a new record. */
+  /** The id in the address; undefined for a new record. */
   id?: number | string
-  /** Leaves the screen, after deleting too. */
+  /** Leaves the screen. Also called after the record was deleted. */
   back: () => void
-  /** The fields of a new record. */
+  /** Initial values of a new record. */
   fresh?: Partial<T>
   /** The user's right to records of this kind. */
   right?: () => AccessRight | null | undefined
-  /** More of the query that reads it. */
+  /** Additional query parameters of the request that reads the record. */
   query?: object
-  /** A new record is stored at once as a draft, so that others can belong to it. */
+  /** Query parameters to create a new record at once, as a draft, so that pictures and other records can refer to it. */
   draft?: object
   deleteCaption?: TextKey
-  /** What it is called where one is asked before it is deleted; its name unless the room says otherwise. */
+  /** Returns the record's title for the question before it is deleted; by default its `name`. */
   title?: (record: T) => string | null | undefined
-  /** How the texts of its statuses begin. */
+  /** Prefix of the text keys of the record's statuses: AGSTATUS for AGSTATUS.10 */
   statusTexts?: StatusTexts
 }
 
 /**
- * The record of a screen: loads the one that the address names, or begins a new one.
+ * Manages the record of a screen: loads the record with the id in the address, or begins a new one.
  *   const view = editedRecord<Client>(clientService, { path: '/client', id: addressParams().clientId, back })
- * The screen's button "Save" calls `view.saveAndLeave()`; leaving with changes asks.
+ * The "Save" button calls `view.saveAndLeave()`; leaving with unsaved changes asks the user first.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
   const { path, id, back, fresh = {}, right, query, draft, deleteCaption, title, statusTexts } = options
   const once = createOnce()
   const saved = savedRecord<T>({
     update: (sent, modified, how) => service.update(sent.id!, sent, modified, how),
-    // Pictures have requests of their own.
+    // Pictures are saved by requests of their own.
     except: ['images'],
   })
   const { record } = saved
@@ -58,7 +58,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   const isNew = !id
   const isHere = stillHere()
 
-  /** What was typed before the record arrived is kept. */
+  /** Takes the record from the server. Fields that were edited before it arrived keep their values. */
   function arrive(found: T) {
     saved.take(found)
     isLoaded.value = true
@@ -82,7 +82,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     else showError(failure, { retry: load })
   }
 
-  /** What others have changed meanwhile. Without an answer all stays as it was. */
+  /** Loads what others have changed. If the server doesn't respond, the record stays as it is. */
   async function renew() {
     const known = record.value?.id
     if (!isLoaded.value || !known) return
@@ -98,7 +98,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     if (record.value?.id) await saved.save(only)
   }
 
-  /** Somebody else has changed its status: that one stays, unless the user wants to change it, too. */
+  /** If saving failed because somebody else has changed the status, lets the user choose one of the two, and saves again. */
   async function goOnFrom(failure: unknown, only?: (keyof T)[]) {
     const now = statusMeanwhile(failure)
     if (now === undefined) throw failure
@@ -106,10 +106,10 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     await underWait(() => saved.save(only))
   }
 
-  /** Says what failed and raises it again, so that whoever goes on after saving doesn't. */
+  /** Saves the record. A failure is shown and thrown again, so that callers don't continue. */
   const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch((failure) => goOnFrom(failure, only)).catch(handleError)
 
-  /** For a button "Save": stores the record, then leaves its screen. */
+  /** For a "Save" button: saves the record, then leaves the screen. */
   const saveAndLeave = () => save().then(back, () => {}) // A failure is shown already.
 
   async function remove() {

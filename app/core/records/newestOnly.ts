@@ -1,7 +1,7 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 
 /**
- * For questions that overtake each other: only the answer to the newest one counts, and none once the screen that asked has gone.
+ * For requests that can overtake each other: tells whether a response belongs to the newest request, and the screen is still shown.
  *   const ask = newestOnly()
  *   const isNewest = ask()
  *   const answer = await service.get(id)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { PromiseQueue } from './promiseQueue'
 
-/** Runs entries such as 'a1' of group 'a' behind a running task; answers what was called. */
+/** Queues tasks such as 'a1' (group 'a') behind a running task, and returns the names of those that ran. */
 async function order(entries: string[], optimize = true) {
   const called: string[] = []
   const queue = new PromiseQueue(optimize)

@@ -1,10 +1,10 @@
 type Task = () => Promise<unknown> | void
 
 /**
- * Writes that must not overtake each other: one runs, the others wait.
+ * Runs writes one after the other, so that they can't overtake each other.
  *   const writes = new PromiseQueue(true)
  *   writes.run(() => lineService.update(line), line.id)
- * With `optimize`, each start of a task leaves of those behind it only the newest of every group. A task says itself how it ended.
+ * With `optimize`, each time a task starts, only the newest waiting task of each group is kept. Tasks must handle their own failures.
  */
 export class PromiseQueue {
   private queue: { run: Task, group?: unknown }[] = []
@@ -17,12 +17,12 @@ export class PromiseQueue {
     this.runNext()
   }
 
-  /** Forgets what still waits of a group. */
+  /** Removes the waiting tasks of a group. */
   drop(group: unknown) {
     this.queue = this.queue.filter((entry) => entry.group !== group)
   }
 
-  /** Starts all that waits, since the page closes. */
+  /** Starts all waiting tasks at once, because the page is being closed. */
   flush() {
     this.leaveNewest()
     for (const { run } of this.queue.splice(0)) run()
@@ -42,7 +42,7 @@ export class PromiseQueue {
     }
   }
 
-  /** A group keeps the place of its first entry. */
+  /** Keeps the newest task of each group, at the place of the group's first one. */
   private leaveNewest() {
     if (this.optimize) this.queue = [...new Map(this.queue.map((entry) => [entry.group, entry])).values()]
   }

@@ -2,8 +2,8 @@ import { customRef, type Ref } from 'vue'
 import { authPersistence } from '../device/authPersistence'
 
 /**
- * A ref that the device keeps, with the type of its fallback: const tab = remembered('ClientTab', 'all', ['focus', 'all'])
- * The next visit begins with the fallback when nothing is stored, something that is none of `choices`, or 0.
+ * Returns a ref whose value is stored on the device: const tab = remembered('ClientTab', 'all', ['focus', 'all'])
+ * It starts with the fallback if the stored value is missing, falsy (0, false, '') or not one of the `choices`.
  */
 export function remembered<T extends string | number | boolean>(key: string, fallback: T, choices?: readonly T[]): Ref<T> {
   const kinds = { string: String, number: Number, boolean: Boolean }

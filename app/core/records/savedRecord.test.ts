@@ -68,7 +68,7 @@ test('what is read anew keeps what is typed, and the status that was seen before
   await saved.save()
   expect(update.mock.calls.map(([, , how]: unknown[]) => how)).toEqual([{ seenStatus: 10 }, { seenStatus: 12 }])
 
-  // An answer that comes behind a save is older than it.
+  // A response is outdated if the record was saved during the request.
   await saved.renew(async () => {
     value!.title = 'Porch'
     await saved.save()

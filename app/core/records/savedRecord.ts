@@ -5,35 +5,35 @@ import type { SaveOptions } from '../http/recordService'
 import { onClosing } from './closing'
 
 interface Saving<T> {
-  /** Sends a record, or its id with the part that `modified` names, and answers what is stored now, as far as the server tells it. */
+  /** Sends the record, or only its id and the fields in `modified`. Returns the stored values, as far as the server answers them. */
   update: (record: Partial<T>, modified: string[], options?: SaveOptions) => Promise<Partial<T> | undefined>
-  /** Fields that are never sent by it: they have requests of their own. */
+  /** Fields that are never sent by `update`, because other requests save them. */
   except?: (keyof T)[]
-  /** Names the changed parts of a field in place of the field: design.12|design.15 */
+  /** Returns the changed parts of a field, if they are saved separately: ['design.12', 'design.15'] */
   parts?: (field: keyof T, now: unknown, before: unknown) => string[] | undefined
-  /** For a field whose objects others hold: is told when it goes out, and answers how the server's changes reach these objects. */
+  /** For fields whose objects are used elsewhere: called before a save, returns a function that copies the server's changes into them. */
   inPlace?: { [Field in keyof T]?: (live: T[Field]) => (sent: T[Field], answered: T[Field]) => void }
 }
 
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
 
 /**
- * The one way of saving: a record as it is edited, beside what the server has of it.
- * A save sends only the fields that changed, so that others' changes stay; saves go out one after the other; what the server
- * answers, such as ids and totals, fills in all that was not edited since; a failed save keeps its changes for the next one.
+ * Holds a record while it is edited, together with the values that the server has. All records are saved this way.
+ * A save sends only the changed fields, so that changes by others stay. Saves run one after the other. Values in the response, such as
+ * ids and totals, are taken over unless they were edited meanwhile. The changes of a failed save are sent with the next one.
  */
 export function savedRecord<T extends { id?: unknown }>({ update, except = [], parts, inPlace = {} }: Saving<T>) {
   const record = ref() as Ref<T | undefined>
-  /** Replaced as a whole, so that whoever shows whether something is unsaved redraws. */
+  /** The values that the server has. Always replaced as a whole, so that views which show unsaved changes are redrawn. */
   const stored = shallowRef<Partial<T>>({})
   let last: Promise<unknown> = Promise.resolve()
   let sends = 0
 
-  /** A field without a value counts, too: a copy alone would leave it out. */
+  /** Marks values as saved. `...fields` keeps undefined values, which deepClone leaves out. */
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
   const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
-  /** Where nothing has to redraw by it, the plain record is compared several times faster. */
+  /** Returns the fields with unsaved changes. Compares the raw record, which is several times faster; for views pass the reactive one. */
   const changedFields = (only?: (keyof T)[], now = toRaw(record.value)) => (Object.keys(now ?? {}) as (keyof T)[]).filter((field) =>
     !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field]))
   const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
@@ -42,19 +42,19 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const status = 'status' as keyof T
   const seenStatus = (fields: (keyof T)[]) => (fields.includes(status) ? { seenStatus: stored.value[status] ?? 0 } : {})
 
-  /** Takes what the server has; what is not saved yet stays. */
+  /** Takes values from the server, except for fields with unsaved changes. */
   function take(found: Partial<T>) {
     const unsaved = changedFields()
     const { value } = record
     if (value) {
       for (const field of Object.keys(found) as (keyof T)[]) {
-        // The same value again would redraw for nothing, and replace objects that controls hold.
+        // Equal values are skipped: they would cause a useless redraw and replace objects that controls use.
         if (!unsaved.includes(field) && differ(value[field], found[field])) value[field] = deepClone(found[field]) as T[keyof T]
       }
     } else {
       record.value = deepClone(found) as T
     }
-    // The server compares the status that was read before it was changed here.
+    // If the status was changed here, keeps the one that the user saw before: the server compares it with the current status.
     note(unsaved.includes(status) ? { ...found, [status]: stored.value[status] } : found)
   }
 
@@ -81,14 +81,14 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     take(answer)
   }
 
-  /** Saves all changes, or those of some fields. */
+  /** Saves all changes, or only those of the given fields. */
   function save(only?: (keyof T)[]): Promise<void> {
     const saving = last.then(() => send(only))
     last = saving.catch(() => {})
     return saving
   }
 
-  /** Reads what others have changed. An answer that was overtaken by a save would take back what was typed. */
+  /** Loads what others have changed. If a save was sent during the request, the response is outdated and ignored. */
   async function renew(read: () => Promise<T>) {
     await last
     const before = sends
@@ -96,7 +96,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     if (sends === before) take(found)
   }
 
-  /** A page that closes sends what changed, and of large records nothing else. */
+  /** Saves when the page is closed. Sends only the changed fields, because browsers limit the size of such requests. */
   const saveOnClosing = () => onClosing(() => {
     const fields = changedFields()
     if (!fields.length) return
@@ -104,15 +104,15 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     update(part, namesOf(fields, part), { keepalive: true, ...seenStatus(fields) }).catch(() => {})
   })
 
-  /** From here on, what stands in the record counts as saved. */
+  /** Marks the current values as saved. */
   const forgetChanges = () => note(record.value ?? {})
 
-  /** What is not saved yet becomes again what the server has. */
+  /** Replaces unsaved changes with the values that the server has. */
   function undo() {
     for (const field of changedFields()) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
   }
 
-  /** The next save sends this field as well, though nobody has changed it. */
+  /** Makes the next save send this field, although it hasn't changed. */
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
   const isChanged = () => changedFields(undefined, record.value).length > 0

@@ -2,7 +2,7 @@ import { computed } from 'vue'
 import { localJsonCache } from './localJsonCache'
 
 /**
- * What the user has written and not sent yet. The device keeps it, also over a reload, until it is set to null:
+ * A text that the user has written but not sent. Stored on the device, also over a reload, until it is set to null:
  *   const text = unsent<string>(() => `client/${client.id}`)
  */
 export const unsent = <T>(place: () => string) => computed<T | null>({

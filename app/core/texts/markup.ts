@@ -6,8 +6,8 @@ const kept = new Set(['a', 'b', 'blockquote', 'br', 'code', 'div', 'em', 'h1', '
 const dropped = new Set(['iframe', 'math', 'noscript', 'object', 'script', 'style', 'svg', 'template', 'textarea', 'title'])
 
 /**
- * Markup from outside as elements of ours. Nothing of it is ever parsed into the page: formatting, links of known schemes and
- * classes are drawn anew, the rest falls away or leaves its text. Named components stand in for elements of their name.
+ * Converts untrusted HTML into Vue nodes. Formatting elements, classes and safe links are kept; of other elements only the content
+ * remains, and scripts, styles and the like are removed. An element with the name of one of the `components` becomes that component.
  */
 export function drawMarkup(markup: string, components: Record<string, Component> = {}): VNodeChild[] {
   const draw = (node: Node): VNodeChild => {
@@ -26,10 +26,10 @@ export function drawMarkup(markup: string, components: Record<string, Component>
   return [...new DOMParser().parseFromString(markup, 'text/html').body.childNodes].map(draw)
 }
 
-/** Shows a text that may hold formatting: <Markup :text="message" /> */
+/** Shows a text that may contain HTML formatting: <Markup :text="message" /> */
 export const Markup: FunctionalComponent<{ text?: string | null }> = ({ text }) =>
   (text && /[<&]/.test(text) ? drawMarkup(text) : text ?? '')
 Markup.props = ['text']
 
-/** A name or other words of a user, ready to stand inside markup. */
+/** Escapes a name or other text of a user, for use inside HTML markup. */
 export const escapeMarkup = (words: string) => words.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)

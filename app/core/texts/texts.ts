@@ -8,20 +8,20 @@ export type Language = 'en' | 'fr' | 'es'
 
 const texts = shallowRef<Record<string, string>>({})
 
-/** The language that the page shows; none until its texts have arrived. */
+/** The language that the page shows; undefined until its texts are loaded. */
 export const language = shallowRef<Language>()
 
 const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
 let newest: Language | undefined
-/** The texts of all rooms are here, not only those of the frame. */
+/** The texts of all rooms are loaded, not only those of app bar and menu. */
 let isWhole = false
-/** The first texts hold those of the screen that opens with them, too. */
+/** The first texts include those of the first screen, which therefore needn't wait for the texts of all rooms. */
 let holdScreen = false
-/** Something stands on the page without its text. */
+/** Something was drawn before its text was loaded. */
 let isIncomplete = false
 let misses = 0
 
-/** Shows the few texts that the frame of the page needs; the page's head asks for them before this script has arrived. */
+/** Shows the texts of app bar and menu. index.html requests them before this script is loaded. */
 export async function useFirstTexts(wanted: Language) {
   newest = wanted
   const early = window.firstTexts
@@ -34,10 +34,10 @@ export async function useFirstTexts(wanted: Language) {
   isIncomplete = false
 }
 
-/** What is loaded on first use, together with the texts of all rooms, which come beside the script of the first one. */
+/** Loads a module on first use. The first call also loads the texts of all rooms. */
 export async function withTexts<Module>(load: () => Promise<Module>) {
   if (holdScreen) {
-    // Whatever comes after the screen waits for them.
+    // Only the first screen has its texts already. All modules loaded later wait for the texts of all rooms.
     holdScreen = false
     const module = await load()
     useLanguage(newest!).catch(() => {})
@@ -47,7 +47,7 @@ export async function withTexts<Module>(load: () => Promise<Module>) {
   return module
 }
 
-/** Fetches the texts of a language once and shows them, unless another has been asked for meanwhile. */
+/** Loads the texts of a language, once, and shows them, unless another language has been chosen meanwhile. */
 export async function useLanguage(wanted: Language) {
   newest = wanted
   const found = files[wanted] ??= fetchTexts(wanted)
@@ -55,7 +55,7 @@ export async function useLanguage(wanted: Language) {
     const all = await found
     if (wanted !== newest || (isWhole && language.value === wanted)) return
     isWhole = true
-    // Drawing a page anew that lacks nothing would only keep a slow phone busy.
+    // If no text was missing, the new texts are added without redrawing the page, because that takes long on slow phones.
     if (language.value === wanted && !isIncomplete) Object.assign(texts.value, all)
     else texts.value = all
     language.value = wanted
@@ -71,7 +71,7 @@ async function fetchTexts(wanted: Language): Promise<Record<string, string>> {
   return answer.json()
 }
 
-/** The text of a key in the user's language. Templates may use it: it redraws when the language changes. */
+/** Returns the text of a key in the user's language. Reactive: templates are redrawn when the language changes. */
 export function res(key: TextKey, fallback?: TextKey | ''): string {
   const text = findText(key)
   if (text !== undefined) return text
@@ -79,21 +79,21 @@ export function res(key: TextKey, fallback?: TextKey | ''): string {
   return fallback ? texts.value[fallback] ?? '' : ''
 }
 
-/** The text of a key made at run time, if there is one. */
+/** Returns the text of a key that is put together at run time, or undefined if there is none. */
 export function findText(key: string): string | undefined {
   const text = texts.value[key]
   isIncomplete ||= text === undefined
   return text
 }
 
-/** For what may be a key or already words: titles and buttons of outside callers. */
+/** Returns the text if the argument is a known key, else the argument itself. */
 export const textOr = (keyOrText: string) => findText(keyOrText) ?? keyOrText
 
-/** French sets a no-break space before the colon. */
+/** Adds a colon; in French with a no-break space before it. */
 export const withColon = (text: string) => `${text}${language.value === 'fr' ? '\u00a0' : ''}:`
 export const label = (key: TextKey) => withColon(res(key))
 
-/** A sentence around a value: at {n} where the text has it, else the value stands in front. */
+/** Puts a value into a text: at {n} if the text contains it, else in front of the text. */
 export function sentence(key: TextKey, value: string | number) {
   const text = res(key)
   return text.includes('{n}') ? text.replace('{n}', () => String(value)) : `${value} ${text}`

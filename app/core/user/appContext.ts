@@ -2,5 +2,5 @@ import { pageState } from '../pageState'
 
 type Id = number | string | null | undefined
 
-/** The client and the document that the page is about. Their screens set them and clear them when they are left. */
+/** Ids of the client and the document on the current screen. The screen sets them, and clears them when it is left. */
 export const appContext = pageState(() => ({ activeClientId: undefined as Id, activeProjectId: undefined as Id }))

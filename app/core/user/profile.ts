@@ -8,12 +8,12 @@ import { userState } from '../pageState'
 
 declare module '../events' {
   interface Events {
-    /** The rights of the user changed; sent when the new ones are in place. */
+    /** The user's rights have changed. getUserProfile() already returns the new ones. */
     'profile-changed': { profile: UserProfile }
   }
 }
 
-/** What the device knows until the server has answered. Another tab may have left the rights that the user has in another business. */
+/** Returns the stored profile of the page's business, for use until the server responds. Another tab may work in another business. */
 function storedProfile(): UserProfile | null {
   const last = authPersistence.getUserProfile()
   const here = pageBusiness()
@@ -22,7 +22,7 @@ function storedProfile(): UserProfile | null {
 
 const current = userState(() => ({ profile: storedProfile() }))
 
-/** The rights of the user in the current business; a guest has all. */
+/** Returns the user's rights in the current business. Guests have all rights. */
 export function getUserProfile(): UserProfile {
   return current.profile ?? guestProfile(authPersistence.getFirstStartDate().toISOString())
 }
@@ -34,13 +34,13 @@ export function setUserProfile(profile: UserProfile | null) {
   return profile
 }
 
-/** Asks the server; a failure leaves the profile as it is. */
+/** Reads the profile from the server. After a failure, the old profile stays. */
 export const refreshUserProfile = () => readUserProfile().catch(() => {})
 
 export async function readUserProfile() {
   const [asked, business] = [authPersistence.getUserId(), pageBusiness()]
   const profile = await http.get<UserProfile>('profile')
-  // An answer for somebody who has signed out meanwhile must not give the next one their rights, nor take the page back from a switch.
+  // The user or the business has changed during the request, so the response is outdated.
   if (asked !== authPersistence.getUserId() || business !== pageBusiness()) return
   workIn(profile.workspace)
   if (JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
@@ -48,10 +48,10 @@ export async function readUserProfile() {
   setTimeout(() => broadcast('profile-changed', { profile }))
 }
 
-/** How often the phone tells where it is once a user allows it. */
+/** Seconds between two recorded positions of the phone, when the user switches the recording on. */
 export const defaultGPSFreqSec = 120
 
-/** Starts or ends what the phone app records of its way, as the profile says. */
+/** Starts or stops the recording of positions in the phone app, as set in the profile. */
 export function setupProfile({ backgroundGPSFreqSec: seconds, backgroundGPSKeepOnHighFreq: keepOnHighFreq }: UserProfile) {
   if (!nativeBridge.isApp()) return
   if (!seconds) {
@@ -59,7 +59,7 @@ export function setupProfile({ backgroundGPSFreqSec: seconds, backgroundGPSKeepO
     return
   }
   nativeBridge.askPermissions('ACCESS_COARSE_LOCATION,ACCESS_FINE_LOCATION', (granted) => {
-    // Without the second permission it records while the app is open.
+    // Without the background permission, positions are recorded only while the app is open.
     const start = () => nativeBridge.configGPSDataCollection(1, seconds, keepOnHighFreq)
     if (granted) nativeBridge.askPermissions('ACCESS_BACKGROUND_LOCATION', start)
   })

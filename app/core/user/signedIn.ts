@@ -2,7 +2,7 @@ import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
 import { urlSimplified } from '../navigation/navigation'
 
-/** Whether a user is here; everybody else is a guest. */
+/** Whether a user is signed in. All other visitors are guests. */
 export const isSignedIn = () => !!authPersistence.getUserName()
 
 declare module '../events' {
@@ -16,7 +16,7 @@ export interface SignInRequest {
   email?: string | null
   password?: string
   returnUrl?: string
-  /** Ask the screens to reload instead of going anywhere. */
+  /** After the sign-in, reload the data of the current screen instead of opening another one. */
   refresh?: boolean
   error?: string
   /** Try to sign in without the dialog. */
@@ -34,12 +34,12 @@ export interface AccountRequest {
   fromInvite?: boolean
 }
 
-/** Acts at once for a signed-in user, else asks to sign in, or to create an account. */
+/** Runs the action if a user is signed in. Otherwise opens the dialog to sign in or, with `create`, to create an account. */
 export function validateLogin(action: () => void, options: SignInRequest & AccountRequest & { create?: boolean } = {}) {
   if (isSignedIn()) action()
   else if (options.create) broadcast('show-create-account', options)
   else broadcast('show-log-in', options)
 }
 
-/** For a guest who signs in to go on with what is on the screen. */
+/** Options for validateLogin: after the sign-in, the user stays on the current screen. */
 export const stayHere = () => ({ refresh: true, returnUrl: urlSimplified() })
