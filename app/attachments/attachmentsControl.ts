@@ -14,23 +14,23 @@ import { uploadService, type UploadResult } from './uploadService'
 
 /** A record with pictures and files. */
 export interface AttachmentOwner {
-  /** Its upload type: project, expense, form, portfolio... */
+  /** The type of the record in upload addresses: project, expense, form, portfolio... */
   type: string
-  /** Its share id when it has one. */
+  /** The record's share id, or its id if it has none. */
   id: number | string
   name?: string | null
-  /** The group of a form's question, once it has uploads. */
+  /** For a question of a form: the id of its upload group, once it has uploads. */
   refId?: number | string | null
   /** The record's own list, changed in place. */
   images: Attachment[]
 }
 
 interface Options {
-  /** Runs before each change: may copy a frozen document and answer the new owner, or false to leave everything as it is. */
+  /** Runs before each change. Can copy a frozen document and return the copy as the new owner, or return false to cancel the change. */
   beforeChange?: () => Promise<AttachmentOwner | false | void>
-  /** Opens a picture or film in place of the drawing editor. */
+  /** Opens a picture or film in place of the drawing editor and the viewer. */
   open?: (attachment: Attachment) => void
-  /** Something was added; in a form its id names the group when there was none. */
+  /** Called after something was added. If a question of a form had no upload group yet, `id` is the id of its new group. */
   added?: (id: number) => void
 }
 
@@ -39,7 +39,7 @@ type Change = (image: Attachment, owner: AttachmentOwner) => unknown
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
 /**
- * What can be done with the pictures and files of a record. Waits and failures are shown here, and what failed can be tried again:
+ * Adds, changes, opens and deletes the pictures and files of a record. Shows waits and errors itself, and offers to try again:
  * const control = attachmentsControl(() => ({ type: 'expense', id: expense.id, images: expense.images }))
  */
 export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { beforeChange, open, added }: Options = {}) {
@@ -50,7 +50,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     return changed === false ? undefined : Object.assign(toValue(given), changed)
   }
 
-  /** Changes one attachment. A copied document has copies of the pictures, in the same order. */
+  /** Changes one attachment. If `beforeChange` has copied the document, changes the picture at the same place in the copy. */
   const changeOne = (attachment: Attachment, change: Change, run = attempt) => run(async () => {
     const place = find(toValue(given), attachment)
     const owner = await ownerToChange()
@@ -66,7 +66,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     }
   }
 
-  /** Ends when it is done, and fails when the user doesn't try again. */
+  /** Repeats the work until it succeeds. Rejects when the user gives up. */
   const insist = (work: () => Promise<void>): Promise<void> => work().catch((failure) => new Promise((done, giveUp) => {
     showError(failure, { retry: () => done(insist(work)), giveUp: () => giveUp(failure) })
   }))
@@ -93,11 +93,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     get owner() {
       return toValue(given)
     },
-    /** For UploadBtn: files as they are, and pictures, which the server refuses when they can't be read. */
+    /** For UploadBtn: `files` are stored as they are, `pictures` are converted, and refused when the server can't read them. */
     files: uploadOf(0),
     pictures: uploadOf(1),
 
-    /** Adds photos of the gallery, one after another; those after a failed one wait for the next try. */
+    /** Adds photos of the gallery, one after another. After an error, a retry continues with the photo that failed. */
     link(imageIds: readonly number[], linked?: () => void) {
       const waiting = imageIds.map((id) => ({ id, key: randomKey() }))
       return attempt(async () => {
@@ -113,7 +113,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       })
     },
 
-    /** A white sheet to draw on. */
+    /** Adds a blank drawing and opens it. */
     onNew() {
       const requestKey = randomKey()
       return attempt(async () => {
@@ -129,7 +129,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       })
     },
 
-    /** Asks first: what was drawn on it is lost, and often it is the only picture of what lies behind a wall by now. */
+    /** Deletes an attachment after a confirmation: its drawing is lost, too, and often the picture can't be taken again. */
     async remove(attachment: Attachment, name: string) {
       if (await confirmDelete({ confirmMsg: deleteQuestion(attachment.fileName || name) })) await control.delete(attachment)
     },
@@ -139,19 +139,19 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       owner.images.splice(find(owner, image), 1)
     }),
 
-    /** Turns a picture a quarter to the right. */
+    /** Rotates a picture by 90 degrees to the right. */
     turn: (attachment: Attachment) => changeOne(attachment, async ({ imageId }, { id }) => {
       await underWait(() => uploadService.uploadTransform(imageId!, { rotation: 90 }, id))
       turns[imageId!] = (turns[imageId!] ?? 1) + 1
     }),
 
-    /** Stores the comment that an attachment has now. Its field knows by a failure that it is still to be saved. */
+    /** Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. */
     saveComment: ({ comment, ...attachment }: Attachment) => changeOne(attachment, async (image, { id }) => {
       await uploadService.updateUpload(image.imageId!, { comment }, id)
       image.comment = comment
     }, insist),
 
-    /** Opens a picture to be drawn on, and everything else to be looked at. */
+    /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */
     view(attachment: Attachment, readOnly?: boolean) {
       const { id, name, images } = toValue(given)
       if (!isMedia(attachment)) return control.download(attachment)

@@ -4,14 +4,14 @@ declare module '../core/events' {
   interface Events {
     /** Photos were added or deleted. */
     'photos/refresh': void
-    /** Shows pictures and films one by one over everything else. */
+    /** Opens the viewer, which shows pictures and films one at a time. */
     'show-picture-viewer': {
       pictures: Attachment[]
-      /** The first one to show. */
+      /** The index of the picture to show first. */
       visibleIndex?: number
-      /** The record that they belong to. */
+      /** The record of the pictures. */
       project?: { id?: number | string | null, shareId?: string | null } | null
-      /** The user deletes the one that is shown. */
+      /** Called when the user deletes the shown picture. Without it, the viewer has no delete button. */
       onDelete?: () => void
     }
   }

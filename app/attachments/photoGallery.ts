@@ -7,11 +7,11 @@ import PhotosDialog from './PhotosDialog.vue'
 import type { Upload } from './upload'
 import { uploadService } from './uploadService'
 
-/** Where chosen photos go. */
+/** What happens with the photos that the user chooses. */
 export type PhotoUse =
-  /** Up to `max` are linked to a record, one after another; `linked` tells each. */
+  /** The user selects up to `max` photos. `link` adds them to a record and calls `linked` after each one. */
   { max: number, link: (imageIds: readonly number[], linked: () => void) => unknown } |
-  /** The first one that is pressed goes where `upload` says, or a new one, or several new ones. */
+  /** The user chooses one photo of the gallery or uploads a new one, several with `multiple`. `upload` tells where they go. */
   { upload: Upload, multiple?: boolean }
 
 /** Opens the photos of the business, to choose some or add new ones. */
@@ -30,7 +30,7 @@ function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) 
     upload.done(result)
   }
 
-  /** An upload that exists already goes to the same record as a new one would. */
+  /** Adds a photo of the gallery to the record where `upload` would add a new photo. */
   async function take(imageId: number, key = randomKey()) {
     try {
       const [path, query] = (await upload.url())?.split('?') ?? []

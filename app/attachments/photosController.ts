@@ -14,13 +14,13 @@ import { uploadService, type PhotoQuery } from './uploadService'
 
 const pageSize = 21
 
-/** The photos of the business, page by page, and which of them are chosen. */
+/** Loads the photos of the business page by page, and keeps which ones are selected. */
 export function photosController(max = 0) {
-  /** None until the first answer. */
+  /** Undefined until the first response. */
   const photos = shallowRef<Attachment[]>()
   const hasMore = ref(false)
   const filters = shallowRef<PhotoQuery>({ sortOrder: 1 })
-  /** Whose photos are shown; without one those of all clients. */
+  /** Shows only the photos of this client. Without a client, shows all photos. */
   const client = shallowRef<Client>()
   const selected = ref<number[]>([])
   const ask = newestOnly()
@@ -31,11 +31,11 @@ export function photosController(max = 0) {
       hasMore.value = false
       return
     }
-    // The buttons for new photos fill the first places.
+    // The buttons for new photos take the first places of the grid.
     const take = skip ? pageSize : pageSize - (nativeBridge.isApp() ? 2 : 1)
     const isNewest = ask()
     try {
-      // A visitor who has entered nothing yet has no id and gets no answer.
+      // Visitors who haven't entered anything yet have no user id: the response is empty for them.
       const { photos: found = [] } = await uploadService.getPhotos({ ...filters.value, skip, take }) ?? {}
       if (!isNewest()) return
       photos.value = [...photos.value?.slice(0, skip) ?? [], ...found]
@@ -61,14 +61,14 @@ export function photosController(max = 0) {
   }
 
   async function byDistance() {
-    // A device that does not know where it is leaves the place that the user has chosen.
+    // If the device doesn't know its position, use the place that the user has chosen.
     const here = await getGPSLocation().catch(() => undefined)
     const latitude = here?.lat ?? userService.getLatitude() ?? undefined
     const longitude = here?.lng ?? userService.getLongitude() ?? undefined
     filter({ sortOrder: 2, latitude, longitude })
   }
 
-  /** A full selection gives up its oldest. */
+  /** Selects photos. If there are more than `max`, those selected first are dropped. */
   const add = (...ids: number[]) => { selected.value = [...selected.value, ...ids].slice(-max) }
 
   function toggle(id: number) {

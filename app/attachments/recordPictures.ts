@@ -12,9 +12,9 @@ interface View {
 }
 
 /**
- * The pictures and files of a record's screen: const pictures = recordPictures(view, 'loan'), then
+ * The pictures and files on the screen of a record: const pictures = recordPictures(view, 'loan'), then
  * <Attachments :control="pictures" :read-only="view.isReadOnly" />
- * The address names the one that is drawn on, and so has a place for it: /loan/:loanId/:imageId?
+ * While a picture is open in the drawing editor, the address contains its id. The route needs a place for it: /loan/:loanId/:imageId?
  */
 export function recordPictures(view: View, type: string, path = `/${type}`) {
   const images = () => view.record!.images ??= []
@@ -28,7 +28,7 @@ export function recordPictures(view: View, type: string, path = `/${type}`) {
     broadcast('show-image-edit', {
       project: { id, name }, imageId, scrubId: picture?.scrubId, type: picture?.type,
       save(stored) { if (stored && picture) picture.scrubId = stored.id },
-      // Whoever left the record has an address of their own by now.
+      // If the user has gone to another screen meanwhile, its address stays.
       closed() { if (urlSimplified().startsWith(`${address}/`)) updateUrl(address) },
     })
   }

@@ -12,16 +12,16 @@ import { language, res } from '../core/texts/texts'
 import { isSignedIn } from '../core/user/signedIn'
 import { uploadService, type UploadResult } from './uploadService'
 
-/** Where chosen files go, and what happens then. */
+/** Where chosen files are uploaded, and what happens afterwards. */
 export interface Upload {
-  /** Asked for when something was chosen, as in 'upload/project?parentId=7&convert=1'. Without an address nothing is sent. */
+  /** Called when files were chosen. Returns an address such as 'upload/project?parentId=7&convert=1', or nothing to cancel the upload. */
   url: () => string | undefined | Promise<string | undefined>
-  /** Sent beside the files. */
+  /** Form fields that are sent with the files. */
   data?: Record<string, string>
   done: (result: UploadResult) => void
 }
 
-/** Sends what was chosen. A failure is shown, and the same files can be sent again. */
+/** Uploads the chosen files. Shows an error if that fails, and offers to send the same files again. */
 export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey()) {
   if (!files.length) return
   const release = holdPage()
@@ -44,7 +44,7 @@ function showProgress(part: number) {
 const permissions = 'CAMERA,WRITE_EXTERNAL_STORAGE'
 export type PhoneSource = 'takeAPicture' | 'uploadPicture' | 'uploadFile'
 
-/** The phone's native part takes or chooses something and sends it by itself. */
+/** Lets the native part of the phone app take or choose a picture or file, and upload it. */
 export function sendFromPhone(source: PhoneSource, upload: Upload) {
   const retry = () => sendFromPhone(source, upload)
   nativeBridge.checkPermissions(permissions, async (isGranted) => {
@@ -53,12 +53,12 @@ export function sendFromPhone(source: PhoneSource, upload: Upload) {
       const url = await upload.url()
       if (!url) return
       await underWait(identify)
-      // The phone may never answer: then the user puts the wait away.
+      // The phone app may never call back, so the user can close this wait.
       const stop = waitStart({ message: res('QV.UPLOADING'), canClose: true })
       nativeBridge[source](serverUrls.apiUrlWithDomain() + url, ({ code, data }) => {
         stop()
         if (code === 200) upload.done(data as UploadResult)
-        // 404: nothing was chosen.
+        // 404 means that the user chose nothing.
         else if (code !== 404) showError({ status: code, data }, { retry })
       })
     } catch (failure) {
@@ -67,7 +67,7 @@ export function sendFromPhone(source: PhoneSource, upload: Upload) {
   })
 }
 
-/** The native part sends with the identity that the page has stored, and can't renew it. */
+/** Makes sure that the stored identity is valid: the native part uploads with it, but can't renew it. */
 async function identify() {
   if (isSignedIn()) return http.get('user')
   await fetchUserId()

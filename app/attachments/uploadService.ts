@@ -1,7 +1,7 @@
 import type { Attachment } from '../../model/attachment'
 import { http } from '../core/http/http'
 
-/** What an upload or a link answers; `uploads` names each file when several came at once. */
+/** The response to an upload or a link. `uploads` lists each file when several were sent at once. */
 export interface UploadResult {
   id: number
   fileName: string
@@ -9,7 +9,7 @@ export interface UploadResult {
   uploads?: { id: number, fileName: string, ext: string }[]
 }
 
-/** The record that gets an upload. In a form `refId` names the group of a question that has uploads already. */
+/** The record that gets an upload. For a question of a form, `refId` is its upload group, if it has uploads already. */
 interface UploadTarget { type: string, id?: number | string | null, refId?: number | string | null }
 
 export interface PhotoQuery {
@@ -30,7 +30,7 @@ export interface PhotoInfo {
   links: { type: string, typeId?: number, id: number, name?: string, fileName: string }[]
 }
 
-/** One file goes under its name, several as file[0], file[1]... */
+/** Builds the form data. One file keeps the name of its field, several are named file[0], file[1]... */
 function formOf(data: Record<string, string | readonly File[]>) {
   const form = new FormData()
   for (const [name, value] of Object.entries(data)) {
@@ -41,12 +41,12 @@ function formOf(data: Record<string, string | readonly File[]>) {
 }
 
 export const uploadService = {
-  /** The pictures of one message belong to a group, which the message then names. */
+  /** Creates a group for the pictures of one message. The message then refers to the group. */
   createUploadGroup: () => http.post<{ id: number }>('uploadgroup'),
 
   /**
-   * Sends files and texts: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
-   * Who tries again sends the same `uploadKey`, and what has arrived already is not stored twice.
+   * Uploads files with form fields: getDataUpload({ url: 'upload/project?parentId=7&convert=1', data: { comment: '', file: files } }).
+   * A retry sends the same `uploadKey`, so that the server doesn't store files twice that have already arrived.
    */
   async getDataUpload({ url: address, data, uploadKey, progress }: {
     url: string, data: Record<string, string | readonly File[]>, uploadKey?: string, progress?: (part: number) => void
@@ -56,11 +56,11 @@ export const uploadService = {
     return (await http.send<UploadResult>({ url, method: 'POST', query, body: formOf(data), progress })).data
   },
 
-  /** Gives a record the file of another upload, which stays. */
+  /** Adds the file of an existing upload to a record. The existing upload stays where it is. */
   linkUpload: (sourceUploadId: number, { type, id, refId }: UploadTarget, uploadKey?: string) => http.post<UploadResult>(
     `upload/${type}`, { comment: '' }, { ...refId ? { parentId: id, refId } : { refId: id }, sourceUploadId, convert: 1, uploadKey }),
 
-  // For strangers `projectId` is the share id that lets them change the record.
+  // For visitors with a link, `projectId` is the share id, which gives them the right to change the record.
   updateUpload: (id: number, changes: Pick<Attachment, 'comment'>, projectId?: Attachment['projectId']) =>
     http.put<void>(`upload/${id}`, changes, { projectId }),
   uploadTransform: (id: number, transform: { rotation: number }, projectId?: Attachment['projectId']) =>

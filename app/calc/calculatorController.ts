@@ -9,7 +9,7 @@ import type { ActiveControl } from '../core/device/activeControl'
 import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
 
-/** The tabs and the units that each offers, with the keys of their texts. */
+/** The tabs with their text keys. `unitBars` below has the units of each tab. */
 export const calcTabs = {
   numeric: 'CALC.CALC', length: 'CALC.LENGTH', area: 'CALC.AREA', volume: 'CALC.VOLUME', weight: 'CALC.WEIGHT',
 } as const
@@ -26,7 +26,7 @@ export const unitBars = {
 } as const
 const firstUnits = { numeric: null, length: 'ft', area: 'ft2', volume: 'l', weight: 'lb' }
 
-/** The code under which a tab offers a unit: ' is ft. */
+/** Returns the name that a tab uses for a unit, such as ft for '. */
 function toBarUnit(unit: string, tab: CalcTab) {
   const { to } = converter(unit, tab) ?? {}
   return Object.keys(unitBars[tab]).find((offered) => converter(offered, tab)!.to === to) ?? unit
@@ -34,14 +34,14 @@ function toBarUnit(unit: string, tab: CalcTab) {
 
 const lastTab = () => authPersistence.getValue('CalcActiveSubTab') || 'length'
 
-/** One opening of the calculator, for the field that had the focus if there was one. */
+/** The state of one opened calculator. `active` is the field that had the focus, if there was one. */
 export function calculatorController(active: ActiveControl | undefined, close: () => void) {
   const field = active?.getUnitCategory?.()
   const tab = ref<CalcTab>('numeric')
   const unit = ref<string | null>(null)
   const formula = ref('')
   const history = ref(calcHistory.deserialize(authPersistence.getCalcHistory()))
-  /** The keys that begin anew: over the field's value a figure, as in the field itself, over a result backspace, too. Operators go on. */
+  /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
 
   const context = computed(() => (tab.value === 'numeric' ? plainUnit(formula.value) : { unit: unit.value, category: tab.value }))
@@ -72,7 +72,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
 
   const canApply = !!active?.change
 
-  /** Hands the result to the field, in the unit that it keeps. */
+  /** Writes the result into the field, converted to the field's unit. */
   function apply() {
     if (!Number.isFinite(value.value)) return
     close()
@@ -82,7 +82,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     active?.change?.(converts ? convertFromTo(value.value, from, target, category) : value.value)
   }
 
-  /** The first time it shows the result in place of the formula, the second time it hands it over. */
+  /** Replaces the formula with its result. Pressed again, writes the result into the field. */
   function equals() {
     if (!formula.value || !result.value) return
     if (text.value !== resultDisplay.value) commit()
@@ -103,7 +103,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     }
   }
 
-  /** A key of the pad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any sign that was typed. */
+  /** Handles a key of the keypad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any typed character. */
   function press(key: string) {
     if (key === '=') return equals()
     if (begins?.test(key)) formula.value = ''
@@ -117,7 +117,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   }
 
   analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
-  // In feet and inches 100 / 4 is a length of 25 inches: over a price that would give 2.08.
+  // A price must not open the tab for lengths: there, 100 / 4 means 25 inches, which would give 2.08 feet.
   const isPlainNumber = canApply && !field?.category && lastTab() === 'length'
   setTab(isPlainNumber ? 'numeric' : field?.category, field?.unit)
   const start = active?.init?.() ?? ''

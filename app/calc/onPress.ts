@@ -1,6 +1,6 @@
 let pressed: EventTarget | null = null
 
-/** Listeners of a key that acts as soon as it is touched, so that fast thumbs lose nothing, and leaves the focus where it is. */
+/** Returns listeners for a key that acts on touch instead of release, so that fast typing loses nothing, and doesn't take the focus. */
 export const onPress = (act: () => void) => ({
   pointerdown(event: PointerEvent) {
     if (event.button) return
@@ -8,7 +8,7 @@ export const onPress = (act: () => void) => ({
     act()
   },
   mousedown: (event: MouseEvent) => event.preventDefault(),
-  /** Keyboards and screen readers send this alone. */
+  /** Keyboards and screen readers send only this event. */
   click(event: MouseEvent) {
     if (pressed !== event.currentTarget) act()
     pressed = null

@@ -6,7 +6,7 @@ import { calculatorController } from './calculatorController'
 
 let shown: DialogHandle | undefined
 
-/** Opens the calculator; the result goes to the control that asked, if there is one. */
+/** Opens the calculator. The result goes to the control `active`, if there is one. */
 export function showCalculator({ active }: Events['show-calculator'] = {}) {
   shown?.closeModal()
   const model = calculatorController(active, () => shown?.closeModal())

@@ -1,20 +1,20 @@
-/** Somebody who is reached at a client. */
+/** A contact person of a client. */
 export interface Contact { name?: string | null, email?: string | null }
 
 interface ContactsRequest {
   parentClientId: number | string
-  /** The contacts can be ticked. */
+  /** Shows a checkbox for each contact. */
   showCheckbox?: boolean
   readOnly?: boolean
-  /** Gets those that are ticked when the dialog closes. */
+  /** Called with the ticked contacts when the dialog closes. */
   close?: (ticked: Contact[]) => void
 }
 
 declare module '../core/events' {
   interface Events {
-    /** Looks for templates. */
+    /** Searches for templates. */
     'search': { search: string }
-    /** Opens the choice of the user's location. */
+    /** Lets the user choose their location. */
     'sel-location': void
     /** Opens the contacts of a client. */
     'show-contacts': ContactsRequest

@@ -10,11 +10,11 @@ export enum DrawingAction { FreeLineBlue = 1, FreeLineRed = 2, EraseLine = 3, Li
 
 type Pen = Pick<DrawingObject, 'color' | 'penWidth'>
 
-/** How the owner of an editable picture works with its drawing: the picture fills in an object that it is given. */
+/** The functions of an editable picture for the component that contains it, which passes an empty object to be filled. */
 export interface ScrubControl {
-  /** Stores the drawing; answers nothing when there is nothing to store. */
+  /** Saves the drawing. Returns undefined if there is nothing to save. */
   save?: () => Promise<StoredScrub> | undefined
-  /** For a page that closes. */
+  /** Saves the drawing when the page closes. */
   saveOnClosing?: () => void
   isSignatureType?: () => boolean
   /** The tool in use. */
@@ -27,7 +27,7 @@ export interface ScrubControl {
   eraseAll?: () => void
 }
 
-/** A point of the picture, as drawings hold it. */
+/** A point of a drawing. Coordinates go from -1 to 1: x from left to right, y from bottom to top. */
 type Point = readonly [x: number, y: number]
 
 /** Whether a point lies in the box around a stroke. */
@@ -36,7 +36,7 @@ function surrounds(points: number[], [x, y]: Point) {
   return x >= Math.min(...xs) && x <= Math.max(...xs) && y >= Math.min(...ys) && y <= Math.max(...ys)
 }
 
-/** What pens, line, label, eraser and undo do to a drawing. */
+/** The tools that change a drawing: pens, line, label, eraser and undo. */
 export function drawingTools(controller: DrawingController, control: ScrubControl) {
   let pen: Pen = { color: blue, penWidth: 4 }
   let start: Point | undefined
@@ -74,7 +74,7 @@ export function drawingTools(controller: DrawingController, control: ScrubContro
     if (text?.trim()) add({ type: DrawingObjectType.Text, color, points, fontSize: 20, text })
   }
 
-  /** Takes away the newest stroke at a point. */
+  /** Removes the newest stroke at a point. */
   function erase(at: Point) {
     const { lines, objects } = controller.drawing
     const object = objects.findLast(({ type, points }) => type === DrawingObjectType.Line && surrounds(points, at))

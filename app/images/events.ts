@@ -2,16 +2,16 @@ import type { StoredScrub } from './scrubService'
 
 declare module '../core/events' {
   interface Events {
-    /** Opens a picture in the whole window, to be drawn on. */
+    /** Opens a picture in the drawing editor. */
     'show-image-edit': {
-      /** Whose picture it is. */
+      /** The record of the picture. */
       project?: { name?: string | null, id?: number | string | null, shareId?: string | null } | null
       imageId: number
       scrubId?: number | null
       type?: string | null
-      /** The user has left it; gets the drawing when there was something to store. */
+      /** Called when the user has left the editor. Gets the saved drawing, if there was a change. */
       save?: (stored?: StoredScrub) => void
-      /** It is closed, in whatever way. */
+      /** Called when the editor has closed, whether the drawing was saved or not. */
       closed?: () => void
     }
   }

@@ -7,7 +7,7 @@ import { res } from '../core/texts/texts'
 import type { ScrubControl } from './drawingTools'
 import ImageEdit from './ImageEdit.vue'
 
-/** Opens a picture in the whole window, to be drawn on. Going back stores the drawing. */
+/** Opens a picture in the drawing editor. Going back saves the drawing. */
 export function showImageEdit({ project, imageId, scrubId, type, save, closed }: Events['show-image-edit']) {
   const control: ScrubControl = {}
 

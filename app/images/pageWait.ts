@@ -1,9 +1,9 @@
 import type { Attachment } from '../../model/attachment'
 
-/** What a page waits for before it is printed. */
+/** Makes a page wait for its pictures before it is printed. */
 export interface PageWait {
   start: () => void
   stop: () => void
-  /** An entry of a list of attachments stands in the page. */
+  /** Ends the wait for an entry of a list of attachments to appear on the page. */
   stopGap?: (attachment: Attachment) => void
 }

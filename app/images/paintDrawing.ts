@@ -2,12 +2,12 @@ import { DrawingObjectType, type DrawingObject, type Scrub, type ScrubLine } fro
 
 export interface Size { width: number, height: number }
 
-/** What is drawn over a picture. It is never changed in place: whoever shows it sees by its object that it is another one. */
+/** The drawing over a picture. Each change creates a new object, so that components notice it. */
 export interface Drawing { lines: ScrubLine[], objects: DrawingObject[] }
 
 export const blue = 'rgba(0,0,255,1.0)'
 export const red = 'rgba(255,0,0,1.0)'
-/** Widths and sizes of a drawing are those of a picture of this width. */
+/** The width of a picture for which pen widths and font sizes are given. For other widths, they are scaled. */
 const fullWidth = 1024
 
 const none: never[] = []
@@ -15,15 +15,15 @@ export const toDrawing = (scrub?: Partial<Pick<Scrub, 'lines' | 'objects'>>): Dr
   ({ lines: scrub?.lines ?? none, objects: scrub?.objects ?? none })
 export const isEmpty = ({ lines, objects }: Drawing) => !lines.length && !objects.length
 
-/** The size of a picture that is as large as its box allows. */
+/** Returns the largest size in which a picture fits into a box. */
 export function fit(box: Size, { width, height }: Size): Size {
   const scale = Math.min(box.width / width, box.height / height)
   return { width: width * scale, height: height * scale }
 }
 
 /**
- * The part of a picture in which two drawings differ: left, top, width and height in whole pixels.
- * With a label it is all of it, since only the canvas knows how wide that is.
+ * Returns the part of a picture in which two drawings differ: left, top, width and height in whole pixels.
+ * If a label has changed, this is the whole picture, because only the canvas knows the width of a text.
  */
 export function changedPart(before: Drawing, after: Drawing, size: Size) {
   const all = [0, 0, size.width, size.height] as const
@@ -38,12 +38,12 @@ export function changedPart(before: Drawing, after: Drawing, size: Size) {
       ;[left, top, right, bottom] = [Math.min(left, x), Math.min(top, y), Math.max(right, x), Math.max(bottom, y)]
     }
   }
-  const margin = 6 // Half of the widest stroke, and its soft edge.
+  const margin = 6 // half the width of the widest stroke, and its soft edge
   ;[left, top] = [Math.floor(left - margin), Math.floor(top - margin)]
   return [left, top, Math.ceil(right + margin) - left, Math.ceil(bottom + margin) - top] as const
 }
 
-/** Paints a drawing over a picture of this size, whose upper left corner is that of the canvas. */
+/** Paints a drawing for a picture of this size, beginning at the upper left corner of the canvas. */
 export function paintDrawing(context: CanvasRenderingContext2D, { lines, objects }: Drawing, size: Size) {
   context.lineCap = context.lineJoin = 'round'
   for (const { line } of lines) paintStroke(context, { points: line, color: blue, penWidth: 5 }, size)
@@ -62,12 +62,12 @@ function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidt
   context.lineWidth = strokeWidth(penWidth ?? 5, size)
   context.beginPath()
   context.moveTo(x, y)
-  // A canvas leaves out lines without length, and a tap is a dot.
+  // A canvas doesn't paint lines without length, but a tap has to become a dot.
   context.lineTo(x + 0.01, y)
   let last: readonly number[] = [x, y]
   for (let index = 2; index + 1 < points.length; index += 2) {
     const next = toPixels(points[index], points[index + 1], size)
-    // Each point costs time. One less than two pixels from the last can not be seen.
+    // Points less than two pixels from the last one are left out: they take time and can't be seen.
     if (index + 3 < points.length && Math.abs(next[0] - last[0]) + Math.abs(next[1] - last[1]) < 2) continue
     context.lineTo(...next)
     last = next
@@ -75,7 +75,7 @@ function paintStroke(context: CanvasRenderingContext2D, { points, color, penWidt
   context.stroke()
 }
 
-/** Its lines stand on a pale ground of their own colour, whole inside the picture: when that is turned, its words stay upright. */
+/** Paints a text on a pale background of its colour. It isn't rotated with the picture, so it may have to be moved to fit into it. */
 function paintLabel(context: CanvasRenderingContext2D, { points, color, fontSize, text }: DrawingObject, size: Size) {
   const height = 2 * (fontSize ?? 20) * size.width / fullWidth
   const margin = height / 5

@@ -3,16 +3,16 @@ import { serverUrls } from '../core/http/serverUrls'
 
 export interface PictureAddress {
   imageId?: number | null
-  /** The record that owns it: its share id, else its id. */
+  /** The share id of the record, or its id if it has none. */
   projectId?: number | string | null
-  /** At most this large, such as 512x512; without it the picture comes whole. */
+  /** The largest size, such as 512x512. Without it, the picture has its full size. */
   size?: string
 }
 
-/** How often pictures were turned here. A page shows the same address from its memory, without asking the server again. */
+/** How often each picture was rotated on this page. This changes its address, because browsers show a known address from their cache. */
 export const turns = pageState(() => ({}) as Record<number, number | undefined>)
 
-/** Where browsers load a picture; they keep it, and ask whether it has changed. */
+/** Returns the address of a picture for the browser, which caches it and asks whether it has changed. */
 export function pictureAddress({ imageId, projectId, size }: PictureAddress) {
   if (!imageId) return undefined
   const version = turns[imageId]

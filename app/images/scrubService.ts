@@ -2,7 +2,7 @@ import type { Scrub } from '../../model/drawing'
 import { http } from '../core/http/http'
 import { httpCacheService } from '../core/http/httpCache'
 
-/** What a stored drawing answers: its own `id`, and its picture as `refId`. */
+/** The response to saving a drawing: `id` is that of the drawing, `refId` that of its picture. */
 export type StoredScrub = Pick<Scrub, 'refId' | 'type'> & { id: number }
 
 const forgetDocument = ({ projectId }: Scrub) => httpCacheService.clear(`project/${projectId}`)
@@ -10,7 +10,7 @@ const forgetDocument = ({ projectId }: Scrub) => httpCacheService.clear(`project
 export const scrubService = {
   getScrub: (id: number, shareId?: Scrub['projectId'], type?: string | null) => http.get<Scrub>(`scrub/${id}`, { shareId, type }),
 
-  /** Over a picture `id` and `refId` are that picture; without them the server makes a white one. */
+  /** Creates a drawing over the picture whose id is both `id` and `refId`. Without `id`, the server creates a blank picture for it. */
   createScrub(scrub: Scrub, requestKey?: string) {
     forgetDocument(scrub)
     return http.post<StoredScrub & { uploads?: StoredScrub[] }>('scrub', scrub, { requestKey })

@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue'
 import { nativeBridge } from '../core/device/nativeBridge'
 
-/** 90 while the phone app is held upright: what is drawn there lies on its side, as long as the screen. */
+/** Returns a ref: 90 while the phone app is held upright, else 0. By it, the drawing editor rotates wide pictures to fill the screen. */
 export function turnedView() {
   const isTurned = () => nativeBridge.isApp() && innerWidth <= innerHeight
   const rotate = ref<0 | 90>(isTurned() ? 90 : 0)

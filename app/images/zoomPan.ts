@@ -1,8 +1,8 @@
 import Panzoom from '@panzoom/panzoom'
 
 /**
- * Lets somebody look closer: with two fingers, the wheel or a double press, which also leads back.
- * `zoomed` tells how large it is shown. Answers the function that ends it.
+ * Lets the user zoom with two fingers, the mouse wheel or a double click. Another double click resets the zoom.
+ * `zoomed` is called with the current scale. Returns a function that ends the zooming.
  */
 export function zoomPan(element: HTMLElement, zoomed: (scale: number) => void) {
   const view = Panzoom(element, { minScale: 1, maxScale: 8, panOnlyWhenZoomed: true, step: 0.5 })

@@ -1,9 +1,9 @@
 import type { StyleValue } from 'vue'
 import type { IconName } from '../../core/Icon.vue'
 
-/** An entry of a drop-down menu. Its functions are asked again whenever the menu is drawn. */
+/** An entry of a drop-down menu. Its functions are called again each time the menu is rendered. */
 export interface MenuItem {
-  /** An entry without one is a line between the others. */
+  /** An entry without a label is a separator. */
   label?: string
   icon?: IconName
   callback?: () => void
@@ -24,17 +24,17 @@ function isVisible({ visible }: MenuItem) {
   }
 }
 
-/** The entries to show; a line only where it parts two of them. */
+/** Returns the visible entries. Separators at the start, at the end or next to each other are left out. */
 export function shownItems(items: MenuItem[] = []) {
   const visible = items.filter(isVisible)
   const parted = visible.filter(({ label }, index) => label || visible[index - 1]?.label)
   return parted.at(-1)?.label ? parted : parted.slice(0, -1)
 }
 
-/** Arrow keys, Home, End and first letters move the focus in a menu. */
+/** Moves the focus in a menu by arrow keys, Home, End and the first letter of an entry. */
 export function moveInMenu(event: KeyboardEvent) {
   const items = [...(event.currentTarget as HTMLElement).querySelectorAll<HTMLElement>('[role^=menuitem]:enabled')]
-    // Some stand there for phones alone.
+    // Some entries are visible on phones only.
     .filter(({ offsetWidth }) => offsetWidth)
   const index = items.indexOf(document.activeElement as HTMLElement)
   const key = event.key.toLowerCase()

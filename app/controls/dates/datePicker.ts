@@ -7,7 +7,7 @@ import { takeTestDate } from './testAuto'
 export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 'delete' | 'cancel' | 'ok'> {
   /** The title of the dialog. */
   caption?: string
-  /** Answers the date to keep in place of the picked one. */
+  /** Can return another date, which replaces the picked one. */
   onDateChange?: (value: Date, tab: DateTab) => Date
   onDateChangeTo?: (value: Date, tab: DateTab) => Date
   delete?: (picked: PickedDate) => void
@@ -16,10 +16,10 @@ export interface DatePickerRequest extends Omit<DatePickerOptions, 'onChange' | 
   onClosed?: () => void
 }
 
-/** The request itself, with what is picked now. */
+/** The same object as the request, with the dates that are picked at the moment. */
 type PickedDate = DatePickerRequest & { date: Date, to: Date, close: () => void }
 
-/** Asks for a date, a time or both: const date = await pickDate({ caption, date: job.start }). Nothing when the user puts it away. */
+/** Asks for a date, a time or both: const date = await pickDate({ caption, date: job.start }). Undefined if the user closes the dialog. */
 export const pickDate = (request: Pick<DatePickerRequest, 'caption' | 'date' | 'format'>) => new Promise<Date | undefined>((answer) => datePicker({
   ...request,
   ok(picked) {
@@ -29,7 +29,7 @@ export const pickDate = (request: Pick<DatePickerRequest, 'caption' | 'date' | '
   onClosed: () => answer(undefined),
 }))
 
-/** The same for callers who correct what is picked, delete it, or ask for a start and an end. They close it themselves. */
+/** Like pickDate(), but can also correct the picked date, delete it, or ask for a start and an end. The caller closes the dialog. */
 export function datePicker(request: DatePickerRequest) {
   const picked = request as PickedDate
   picked.date = takeTestDate() ?? request.date ?? new Date()
@@ -43,7 +43,7 @@ export function datePicker(request: DatePickerRequest) {
     onChange(value, tab) {
       if (tab === 'to') picked.to = request.onDateChangeTo?.(value, tab) ?? value
       else picked.date = request.onDateChange?.(value, tab) ?? value
-      // The caller may have moved the end along with the start.
+      // onDateChange may have moved the end together with the start.
       if (tab !== 'to') model.to = picked.to
       if (request.format === 'month') request.ok?.(picked)
     },

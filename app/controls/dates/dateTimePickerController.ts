@@ -3,17 +3,17 @@ import { analyticsService } from '../../core/device/analytics'
 import { authPersistence } from '../../core/device/authPersistence'
 
 export type DateTab = 'date' | 'time' | 'to'
-/** Wheels, or what is looked at: a calendar for dates, a clock face for times. */
+/** 'roll' shows wheels, 'clock' shows a calendar for dates and a clock face for times. */
 export type PickerType = 'roll' | 'clock'
 
 export interface DatePickerOptions {
-  /** 'datetime' adds a tab for the time, 'datetimeto' two for a start and an end; 'month' starts with the years. */
+  /** 'datetime' adds a tab for the time, 'datetimeto' two tabs for a start and an end time. 'month' picks a whole month. */
   format?: 'date' | 'time' | 'datetime' | 'datetimeto' | 'month'
   pickerActiveTab?: DateTab
-  /** Now, when there is none. */
+  /** The current time by default. */
   date?: Date | null
   to?: Date | null
-  /** A button shows for each of these that is given, and always for ok. None closes the dialog by itself. */
+  /** The dialog has a button for each given callback, and always one for `ok`. The callbacks have to close the dialog themselves. */
   delete?: () => void
   cancel?: () => void
   ok?: () => void
@@ -21,11 +21,11 @@ export interface DatePickerOptions {
   onChangeTab?: (tab: DateTab) => void
 }
 
-/** One day at the time of another. */
+/** Returns the day of one date with the time of another. */
 const dayAt = (day: Date, time: Date) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate(), time.getHours(), time.getMinutes(), time.getSeconds())
 
-/** What the date dialog shows and does. Style and minute step are remembered for every later dialog. */
+/** The state and actions of the date dialog. Remembers the chosen picker type and minute increment for later dialogs. */
 export function dateTimePickerController(options: DatePickerOptions) {
   const format = options.format ?? 'date'
   const pickerActiveTab = ref(options.pickerActiveTab ?? (format === 'time' ? 'time' : 'date'))
@@ -35,7 +35,7 @@ export function dateTimePickerController(options: DatePickerOptions) {
   const date = shallowRef(options.date ?? new Date())
   const to = shallowRef(options.to ?? new Date())
 
-  /** What the open tab picks. */
+  /** The date that the active tab shows and changes. */
   const value = computed({
     get: () => (pickerActiveTab.value === 'to' ? to : date).value,
     set(picked) {
@@ -48,7 +48,7 @@ export function dateTimePickerController(options: DatePickerOptions) {
 
   const pickerType = computed(() => {
     if (pickerActiveTab.value !== 'date') return timePickerType.value
-    return format === 'month' ? 'clock' : datePickerType.value // one touch picks a month: no wheel does that
+    return format === 'month' ? 'clock' : datePickerType.value // the calendar picks a month with one click, the wheels can't
   })
 
   function setPickerActiveTab(tab: DateTab) {

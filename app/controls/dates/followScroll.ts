@@ -1,8 +1,8 @@
 import { onMounted, watch, type Ref } from 'vue'
 
 /**
- * Ties the scroll position of a list of equally high rows to the number of the row in front, both ways.
- * Answers the handler of the list's scroll event.
+ * Synchronizes the scroll position of a list with the number of the row in view, in both directions. All rows have the same height.
+ * Returns the listener for the list's scroll event.
  */
 export function followScroll(list: Readonly<Ref<HTMLElement | null>>, height: number, row: Ref<number>) {
   const inFront = () => Math.round(list.value!.scrollTop / height)

@@ -8,7 +8,7 @@ import type { MenuItem } from '../buttons/menuItem'
 
 type Bound = (date: Date) => Date
 
-/** The periods that reports are asked for: those around today, and each of the last 18 months. */
+/** Returns the menu of common periods: the current and last week, month, quarter and year, and each of the last 18 months. */
 export function reportPeriodMenu(onPick: (start: Date, end: Date) => void) {
   const current = (label: TextKey, first: Bound, last: Bound): MenuItem => ({
     label: res(label),

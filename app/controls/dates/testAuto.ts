@@ -1,10 +1,10 @@
 declare global {
-  /** What automated tests hand to the page. */
+  /** Values that automated tests pass to the page. */
   interface TestAuto { datePicker?: Date }
   interface Window { testAuto?: TestAuto }
 }
 
-/** The date that a test wants the next picker to open with; it counts once. */
+/** Returns the date with which a test wants the next picker to open, and removes it. */
 export function takeTestDate() {
   const date = window.testAuto?.datePicker
   delete window.testAuto?.datePicker

@@ -10,5 +10,5 @@ const names: Record<number, string> = {
   9000: 'OVERDUE', 10000: 'PAYMENT', 10001: 'REFUND', 10002: 'PAYMENT', 10003: 'PAYMENTUPDATED', 10004: 'PAYMENTDELETED', 10005: 'REFUND',
 }
 
-/** What happened to a document, by the code of its event. Codes without a name have their text under the code itself. */
+/** Returns the text for an event of a document by its code. If `names` lacks the code, the code itself is part of the text key. */
 export const eventTypeToString = (code: number) => res(`EVT.${names[code] ?? code}` as TextKey)

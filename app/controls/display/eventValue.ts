@@ -19,20 +19,20 @@ const names = [3001, 3003, 1026, 1036, 1037, 1038, 1039, 1064, 1065]
 
 const statuses = [1003, 1004, 1005, 1022, 1023, 1024, 1027, 1028, 1029, 1030, 1032, 1041, 1042, 1043, 1044]
 
-/** A payment as the history keeps it: CASH,120.50 */
+/** Returns the text for a payment in the history, which is stored as CASH,120.50. */
 export function paymentText(value: string) {
   const [type, amount] = value.split(',')
   if (!type || amount === undefined) return ''
   return `${money(Number(amount.replace(/[\s$]/g, '')) || 0)} ${findText(`PAYMENT.TYPE.${type.toUpperCase()}`) ?? ''}`.trim()
 }
 
-/** Whom or what an event of a document names; nothing for those that only count inside. */
+/** Returns what an event of a document refers to, such as a recipient or an estimate. Undefined if its value is not meant for users. */
 export function eventValue(code: number, value: string | null | undefined): EventValue | undefined {
   if (!value) return undefined
   if (code in addresses) return { text: value, href: addresses[code] + value }
   if (code in documents) {
     const [path, name, right] = documents[code]
-    // Its page would only refuse who may see none.
+    // No link if the user may not see such documents.
     return { text: res(name), ...isVisible(getUserProfile()[right]) && { href: `/${path}/${value}` } }
   }
   if (code >= 10000 && code <= 10005) return { text: paymentText(value), open: () => broadcast('open-payments') }

@@ -2,7 +2,7 @@ import { AgendaStatus as Agenda } from '../../../model/agenda'
 import { ClientStatus as Client } from '../../../model/client'
 import { ProjectStatus as Status } from '../../../model/documents/projectStatus'
 
-/** What a status asks of the one who reads it, by the group of its texts; the classes of its mark. */
+/** The CSS class that marks a status, by prefix of the text keys: seen, go (in progress), stop (a problem) or done. */
 const marks: Record<string, Record<string, number[]>> = {
   STATUS: {
     seen: [Status.Viewed],
@@ -44,7 +44,7 @@ const styles: Partial<Record<Status, [color: string, background: string]>> = {
   [Status.Todo]: [white, 'gray'],
 }
 
-/** Text and background where a status colours more than its mark: the edge of a job, an entry of the calendar. */
+/** Returns the colours of text and background for larger parts that show a status: the edge of a job, an entry of the calendar. */
 export function getStyle(status: Status) {
   const [color, background] = styles[status] ?? [white, 'darkgray']
   return { color, background }

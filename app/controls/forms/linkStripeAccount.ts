@@ -4,7 +4,7 @@ import { underWait } from '../../core/dialogs/waits'
 import { returnAddress } from '../../core/navigation/returnAddress'
 import { businessAccountService } from './businessAccountService'
 
-/** Leads to the provider's pages, where the business gets its account for card payments. */
+/** Opens the provider's pages, where the business creates its account for card payments. */
 export async function linkStripeAccount() {
   try {
     const { redirectURL } = await underWait(() => businessAccountService.createStripeAccount(returnAddress()))

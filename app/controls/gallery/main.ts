@@ -11,7 +11,7 @@ const files = import.meta.glob<Component>('/**/*.gallery.vue', { import: 'defaul
 const query = new URLSearchParams(location.search)
 const only = query.get('only')
 
-/** An example that can't load is reported and leaves the others standing. */
+/** If an example can't be loaded, the error is reported and the others are still shown. */
 const examples = await Promise.all(Object.entries(files)
   .map(([file, load]) => {
     const [, folder, name] = /^\/(.+)\/(\w+)\.gallery\.vue$/.exec(file)!

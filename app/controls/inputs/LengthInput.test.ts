@@ -33,7 +33,7 @@ test.each<[string, object, number, string]>([
   field.blur()
   await nextTick()
   expect([value.value, field.value]).toEqual([kept, shown])
-  // A text that changes under the cursor is written into, not over.
+  // If the text changed at the next focus, its selection would be lost, and typing would not replace it.
   field.focus()
   await nextTick()
   expect(field.value).toBe(shown)

@@ -4,18 +4,18 @@ import { language } from '../../core/texts/texts'
 const ofDevice = (1.5).toLocaleString().charAt(1)
 
 /**
- * Whether a comma parts the decimals, and a blank the thousands: for who writes French, and where this device is at home, whose number keys
- * may have no point.
+ * Whether a comma is the decimal sign and a space separates thousands. True in French, and if the device's own locale uses a comma,
+ * because its number keys may have no point.
  */
 export const hasComma = () => language.value === 'fr' || ofDevice === ','
 
-/** Whether a key begins the decimals. */
+/** Whether a key starts the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
 /**
- * A typed or pasted text with the point of our numbers: 1,5 is 1.5 where a comma parts the decimals, and 450,50 has no thousands
- * anywhere. Of two kinds of signs the last one parts the decimals, one that comes again parts thousands: 1.234,50 and 1.250.000. What
- * stands behind the last figure belongs to the sentence that the number was copied from.
+ * Returns a text whose numbers have a decimal point: 450,50 becomes 450.50, and if hasComma(), 1,250 becomes 1.250, else it means 1250.
+ * If a number has both signs, the last one starts the decimals: 1.234,50. A sign that occurs twice separates thousands: 1.250.000.
+ * A point or comma after the last digit belongs to the copied sentence, not to the number.
  */
 export const withPoint = (text: string) => text.replace(/[\d.,]*\d/g, (number) => {
   if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
@@ -25,8 +25,8 @@ export const withPoint = (text: string) => text.replace(/[\d.,]*\d/g, (number) =
 })
 
 /**
- * The one number of a text: null without any, undefined where there are several, as in 5'-6", 5½ or 100/4. Thousands may be parted as in
- * 1'250; a plain blank could stand between two numbers, unless a comma parts the decimals.
+ * Returns the number in a text: null if there is none, undefined if there are several, as in 5'-6", 5½ or 100/4. Thousands may be
+ * separated as in 1'250. A normal space only counts as separator if a comma starts the decimals: else it can stand between two numbers.
  */
 export function oneNumber(text: string) {
   const isPlain = !hasComma() && !/,\d\d?(?!\d)/.test(text)

@@ -18,7 +18,7 @@ const rules: [Status, (now: Status) => boolean][] = [
   [Archived, () => false],
 ]
 
-/** What an estimate can become from where it stands. */
+/** Returns a menu with the statuses of an estimate. Those that can't follow the current one are disabled. */
 export const estimateStatusItems = (current: () => number | null | undefined, choose: (status: Status) => void): MenuItem[] =>
   rules.map(([status, isDisabled]) => ({
     label: findText(`STATUS.${status}`),

@@ -1,4 +1,4 @@
-/** Hue in degrees, saturation and lightness from 0 to 1, of "#rrggbb". */
+/** Returns the hue in degrees, and saturation and lightness from 0 to 1, of a colour such as "#388e3c". */
 export function toHsl(colour: string) {
   const [red, green, blue] = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16) / 255)
   const max = Math.max(red, green, blue)

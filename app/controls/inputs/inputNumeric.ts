@@ -3,7 +3,7 @@ import { registerActiveControl, unregisterActiveControl, type ActiveControl } fr
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
-/** A field as the calculator fills it: as if its text had been typed. */
+/** Lets the calculator fill a field, as if its result had been typed. */
 export const fillable = (field: Field): ActiveControl => ({
   $input: field,
   init: () => field.value,
@@ -14,7 +14,7 @@ export const fillable = (field: Field): ActiveControl => ({
   },
 })
 
-/** <input v-input-numeric>: the calculator and the phone's number keys serve this field while it has the focus. */
+/** <input v-input-numeric>: while the field has the focus, the calculator can fill it, and the phone app shows number keys. */
 export const vInputNumeric: ObjectDirective<HTMLInputElement> = {
   mounted(input) {
     const getInputType = () => (input.inputMode === 'decimal' ? 'decimal' : 'numeric')

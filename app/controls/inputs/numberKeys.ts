@@ -1,22 +1,22 @@
-/** How many figures stand before and after the point. */
+/** How many digits a number may have before and after the point. */
 export interface Places { whole: number, decimals: number }
 
 /**
- * What counts only with more behind it. In 1 250 the blank parts thousands, in 5 1/2 it doesn't: that shows with the third figure.
- * The third decimal of an amount belongs to thousands once it goes on as 1.250,75.
+ * Matches the end of a typed text that can't be interpreted yet. After a space, only a third digit makes thousands: 1 250, but not 5 1/2.
+ * The third decimal of an amount only counts if the text goes on with a comma: 1.250,75.
  */
 export const unfinished = ({ decimals }: Places) => (decimals === 2 ? /( \d{0,2}|(?<=^-?[1-9]\d{0,2}\.\d\d)\d)$/ : / \d{0,2}$/)
 
-/** Whether thousands are parted by the point before, so that the next sign parts the decimals. */
+/** Whether the point in the text separates thousands, as in 1.250, so that the next sign starts the decimals. */
 export const endsThousands = (before: string, { whole }: Places) => /^-?[1-9]\d{0,2}\.\d{3}$/.test(before) && before.replace(/\D/g, '').length <= whole
 
-/** A comma parts thousands, or the decimals of 12,75: that shows with what is typed behind it. Elsewhere it can only be a point. */
+/** Whether a typed comma may separate thousands. If so, the next keys decide: 12,750 or 12,75. If not, it starts the decimals. */
 export function partsThousands(before: string, after: string, places: Places) {
   const figures = before.replace(/\D/g, '').length
   return /^-?[1-9]\d{0,2}(,\d{3})*$/.test(before) && /^(\d{3}(?!\d)|$)/.test(after) && figures + 3 <= places.whole
 }
 
-/** Whether a number field takes a key. In the middle of a full number it takes figures: the user is about to delete others. */
+/** Whether a number field accepts a key. In the middle of a full number, it accepts digits, because the user may delete others next. */
 export function fits(key: string, field: HTMLInputElement, places: Places, negative?: boolean) {
   const { value, selectionStart, selectionEnd, maxLength } = field
   const isAtEnd = selectionStart === value.length
@@ -30,5 +30,5 @@ export function fits(key: string, field: HTMLInputElement, places: Places, negat
   return /^\d$/.test(key) && !(isFull && isAtEnd) && rest.length < maxLength
 }
 
-/** Whether figures behind a refused sign belong to another number, as in 5'-6" or 3x4; $ may stand first. */
+/** Whether digits after a refused sign belong to another number, as in 5'-6" or 3x4. A sign such as $ before the number is ignored. */
 export const endsNumber = (sign: string, before: string) => !!before || /[-−+*×x/÷'"]/i.test(sign)

@@ -1,9 +1,9 @@
 import { ref } from 'vue'
 
 /**
- * Saves a field by itself, soon after its last change and when it is left, each value once:
+ * Saves a field by itself, soon after its last change and when it loses the focus. Each value is saved once:
  *   const field = selfSaving(() => updateClient(client).catch(handleError))
- * What could not be saved is saved again with the next change, or when the field is left again.
+ * If saving fails, the field tries again at the next change, or when it loses the focus again.
  */
 export function selfSaving(save: () => unknown, delay = 500) {
   const isChanged = ref(false)
@@ -12,7 +12,7 @@ export function selfSaving(save: () => unknown, delay = 500) {
   let saved: unknown
   let timer: ReturnType<typeof setTimeout>
 
-  /** A change back to the former value needs no saving. */
+  /** Notes a change and saves it after `delay`. Changing back to the former value needs no request. */
   function change(now: unknown, former?: unknown) {
     if (!isChanged.value) saved = former
     isChanged.value = true
@@ -30,7 +30,7 @@ export function selfSaving(save: () => unknown, delay = 500) {
       try {
         await save()
       } catch {
-        // Who saves has shown why.
+        // `save` has already shown the error.
         saved = nothing
         isChanged.value = true
         return

@@ -7,8 +7,8 @@ import { res, type TextKey } from '../../core/texts/texts'
 interface GPSPosition { lat: number, lng: number, dateTime: string, id: number }
 
 /**
- * Where the device is now. The server notes the place, marked when the user asked to keep it (`manual`).
- * Nothing when the device does not know, or when the user refused and was told.
+ * Returns the position of the device, and stores it on the server. `manual` marks it as stored at the user's request.
+ * Undefined if the device returns no position, or if the phone app has no permission, which the user is told. Rejects on other errors.
  */
 export async function getGPSLocation(manual?: boolean): Promise<GPSPosition | undefined> {
   const found = await (nativeBridge.isApp() ? askPhone() : askBrowser())

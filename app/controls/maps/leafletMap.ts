@@ -8,28 +8,28 @@ import { mapPictures } from './mapPictures'
 
 interface MapRequest {
   readOnly?: boolean
-  /** `onMark` tells that a mark was pressed there. */
+  /** `onMark` tells whether the user has clicked on a mark. */
   onPress: (point: Point, onMark: boolean) => void
-  /** The map stands still after a move. */
+  /** Called when the map has stopped moving. */
   onSettle: (region: Region) => void
 }
 
 export interface DrawnMap extends GeoMap {
-  /** Puts an element on a point. A press on it is one on the map there, too. */
+  /** Shows an element as a mark on a point. A click on the mark also counts as a click on the map. */
   mark: (element: HTMLElement, layer: number, onPress: () => void) => { move: (point: Point) => void, remove: () => void }
   draw: (lines: MapLine[]) => void
   zoomBy: (step: number) => void
-  /** The map's own element has another size now. */
+  /** Has to be called when the element of the map has changed its size. */
   resize: () => void
   remove: () => void
 }
 
-/** What a map lies on until its pictures come. */
+/** A grid that is visible until the map pictures are loaded. */
 class PlainGrid extends GridLayer {
   createTile = () => Object.assign(document.createElement('div'), { className: 'map-cell' })
 }
 
-/** Their servers want to know which site asks. It hears no more than that: the rest of an address may open a document. */
+/** Adds the map pictures. Their server requires a referrer, but gets only the domain: the path of the address may open a document. */
 function drawPictures(map: Map) {
   const pictures = tileLayer(settings.mapTiles, { referrerPolicy: 'strict-origin' }).addTo(map)
   let came = 0
@@ -41,7 +41,7 @@ function drawPictures(map: Map) {
   pictures.on('load', () => { if (!came) mapPictures.areSeen = false })
 }
 
-/** Draws a map. Nothing else knows what draws it. */
+/** Draws a map. No other file uses the map library. */
 export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }: MapRequest): DrawnMap {
   const gestures = ['boxZoom', 'doubleClickZoom', 'dragging', 'keyboard', 'scrollWheelZoom', 'touchZoom'].map((name) => [name, !readOnly])
   const map = leaflet(element, { attributionControl: false, zoomControl: false, ...Object.fromEntries(gestures) })
@@ -55,7 +55,7 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
   map.getPane('overlayPane')!.ariaHidden = 'true'
   const drawn = layerGroup().addTo(map)
 
-  /** The head of an arrow, which ends before the disc on its point. */
+  /** Draws the head of an arrow. It ends before the disc that covers the last point. */
   function drawHead([from, to]: Point[], color: string) {
     const [start, end] = [map.project(from, 0), map.project(to, 0)]
     const html = document.createElement('div')
@@ -67,7 +67,7 @@ export function leafletMap(element: HTMLElement, { readOnly, onPress, onSettle }
   return {
     show: ({ lat, lng }, zoom = map.getZoom()) => { map.setView([lat, lng], zoom) },
     fit(points, maxZoom = 16) {
-      // At once: while it glides to one place, it would not hear of others that have come meanwhile.
+      // Without animation: while the map is moving, it would ignore the next call.
       const options: FitBoundsOptions = { animate: false, maxZoom, paddingTopLeft: [40, 40], paddingBottomRight: [64, 48] }
       if (points.length) map.fitBounds(latLngBounds(points), options)
     },

@@ -3,5 +3,5 @@ import { askDialog } from '../../core/dialogs/dialogs'
 import { res } from '../../core/texts/texts'
 import LocationSelector from './LocationSelector.vue'
 
-/** Lets the user choose among the addresses around the place where they are. */
+/** Lets the user choose one of the addresses around their current position. */
 export const showLocationSelector = () => askDialog<AddressLocation>(LocationSelector, { title: res('LOC.TITLE') })

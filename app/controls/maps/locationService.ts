@@ -5,26 +5,26 @@ import { userService } from '../../core/user/userService'
 
 declare module '../../core/events' {
   interface Events {
-    /** Prices come from another store now, or from other favourites. */
+    /** Prices come from another store now, or from other preferred stores. */
     'preferred-store-changed': number | null
   }
 }
 
-/** Where the user works, roughly. */
+/** The approximate place of the user. */
 interface GeoLocation {
   locationName: string
   latitude: number | null
   longitude: number | null
   country: string | null
-  /** Prices are looked up there. */
+  /** The store whose prices are used. */
   preferredStoreId: number | null
 }
 
 export const locationService = {
-  /** As far as the network address tells. */
+  /** Returns the place that belongs to the IP address. */
   getGeoLocationFromIp: () => http.get<GeoLocation>('geolocation'),
 
-  /** Keeps the place for the user. Without a store the server chooses one nearby. */
+  /** Saves the user's place. Without a store, the server chooses one nearby. */
   async updateGeoLocation(place: GeoLocation) {
     const kept = await http.put<GeoLocation>('geolocation', place)
     userService.setLocationName(kept.locationName)
@@ -36,6 +36,6 @@ export const locationService = {
     return kept
   },
 
-  /** The stores between two opposite corners. */
+  /** Returns the stores in an area, which is given by two opposite corners. */
   getStores: (lat0: number, lng0: number, lat1: number, lng1: number) => http.get<Store[]>('store', { lat0, lng0, lat1, lng1 }),
 }

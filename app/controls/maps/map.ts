@@ -1,38 +1,38 @@
 export interface Point { lat: number, lng: number }
 
-/** A place with the name that people give it. */
+/** A point with a name. */
 export interface MapLocation extends Point {
-  /** Such as Chicago, Illinois; or its coordinates. */
+  /** Such as "Chicago, Illinois", or the coordinates. */
   locationName?: string
   country?: string | null
 }
 
-/** The part of the world that a map shows. */
+/** The visible part of a map. */
 export interface Region { northEast: Point, southWest: Point, zoom: number }
 
 export interface MapMarker extends Point {
-  /** What it marks, for who can't see the map; its button where it can be pressed. */
+  /** The name of the mark for screen readers. */
   name: string
-  /** Stands below it for everybody. */
+  /** A visible text below the mark. */
   label?: string
-  /** The address of a picture in place of the pin. */
+  /** The address of a picture that replaces the pin. */
   picture?: string
-  /** A disc in this colour in place of the pin; a small one without a sign in it, such as its number. */
+  /** The colour of a disc that replaces the pin. `sign` is the text in the disc, such as a number; without it, the disc is small. */
   color?: string
   sign?: string | number
-  /** The label alone, which stands on the point. */
+  /** Shows only the label, directly on the point. */
   bare?: boolean
   press?: () => void
-  /** Before all others, in green. */
+  /** Shows the mark in green, above all others. */
   front?: boolean
 }
 
-/** A way from point to point, with an arrow where it ends. */
+/** A line through several points, with an optional arrow at its end. */
 export interface MapLine { points: Point[], color?: string, arrow?: boolean }
 
-/** A map on the page, as its screen moves it: given by the event `ready` of MapView. */
+/** The functions by which a screen moves its map. MapView passes them with the event `ready`. */
 export interface GeoMap {
   show: (center: Point, zoom?: number) => void
-  /** Shows all points, no nearer than `maxZoom`, 16: some streets. */
+  /** Shows all points, zoomed in to `maxZoom` at most. Default: 16, a few streets. */
   fit: (points: Point[], maxZoom?: number) => void
 }

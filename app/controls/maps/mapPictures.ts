@@ -1,4 +1,4 @@
 import { pageState } from '../../core/pageState'
 
-/** Whether maps show streets. Until the first picture comes, and where none does, they name the towns themselves. */
+/** Whether maps show pictures with streets. As long as they don't, maps label the towns themselves. */
 export const mapPictures = pageState(() => ({ areSeen: false }))

@@ -19,7 +19,7 @@ export function preferredStoresController() {
   const preferredStores = shallowRef<PreferredStore[]>([])
   const filter = ref<'allowAll' | 'selectedOnly'>('allowAll')
   const settingsLoaded = ref(false)
-  /** Why they could not be read. */
+  /** The error message if loading has failed. */
   const failure = ref('')
 
   async function load() {
@@ -52,7 +52,7 @@ export function preferredStoresController() {
     }
   })
 
-  /** Takes a chain or business as the directory has it. */
+  /** Adds a chain or business of the directory to the preferred stores. */
   const appendBanner = ({ id, ...banner }: PreferredStore, added?: () => void) => validateLogin(() => change(async () => {
     const { items } = await preferredStoresService.addUserPreferredStore({ ...banner, bannerId: banner.bannerId ?? id })
     broadcast('toast', { msg: res('MAP.ADDED') })
@@ -62,7 +62,7 @@ export function preferredStoresController() {
 
   const removePreferredStore = (store: PreferredStore) => preferredStoresService.removeUserPreferredStoreWithConfirm(store, load)
 
-  /** Whoever presses an arrow twice moves the store by two places: the second move begins where the first has ended. */
+  /** Each move waits for the one before, so that two quick clicks on an arrow move a store by two places. */
   let lastMove = Promise.resolve()
   const moveBanner = (store: PreferredStore, offset: number) => (lastMove = lastMove.then(() => change(async () =>
     (await preferredStoresService.moveUserPreferredStores(preferredStores.value, store, offset)).items)))
@@ -75,7 +75,7 @@ export function preferredStoresController() {
     }
   }
 
-  // Often several of them come at once.
+  // These events often come together, but cause only one reload.
   const events = debounceRunner(250)
   for (const event of ['login-changed', 'refresh-preferred-stores', 'preferred-store-changed', 'refresh', 'back-online'] as const) {
     on(event, () => events.run(load))

@@ -4,7 +4,7 @@ import { confirmDelete, deleteQuestion } from '../../core/dialogs/messages'
 import { res } from '../../core/texts/texts'
 import { underWait } from '../../core/dialogs/waits'
 
-/** A store, a chain of stores or a business that the user prefers; one with id 0 is a suggestion that is not kept. */
+/** A store, a chain of stores or a business that the user prefers. Id 0 means a suggestion that is not stored. */
 export interface PreferredStore {
   id: number
   bannerId?: number | null
@@ -21,7 +21,7 @@ export const preferredStoresService = {
   getUserPreferredStores: () => http.get<PreferredStore[]>('userpreferredstores'),
   addUserPreferredStore: (store: Omit<PreferredStore, 'id'>) => http.post<Kept>('userpreferredstores', store),
 
-  /** One up (-1) or down (1) in the user's order. */
+  /** Moves a store by one place in the user's order: up (-1) or down (1). */
   moveUserPreferredStores(stores: PreferredStore[], store: PreferredStore, offset: number) {
     const order = stores.filter(({ id }) => id)
     const from = order.findIndex(({ id }) => id === store.id)

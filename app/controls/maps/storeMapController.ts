@@ -13,17 +13,17 @@ import type { MapLocation, Region } from './map'
 import { preferredStoresService } from './preferredStoresService'
 
 export interface StoreMapOptions {
-  /** A press on the map and the search move the user's mark; the Select button takes the place. */
+  /** Lets the user choose their place by a click on the map or by the search, and save it by the button "Select". */
   selectUserLocation?: boolean
-  /** Stores open a bar with their name and a heart. */
+  /** A click on a store opens a bar with its name and a button that adds it to the preferred stores. */
   allowAddFavorites?: boolean
-  /** A search box on the map. */
+  /** Shows a search field on the map. */
   search?: boolean
-  /** The user has taken another place. */
+  /** Called when the user has chosen another place. */
   selected?: () => void
 }
 
-/** The user's place and the stores around it, as StoreMap.vue shows them. The stores that they prefer: preferredStoresController(). */
+/** The data of StoreMap.vue: the user's place and the stores around it. For preferred stores, see preferredStoresController(). */
 export function storeMapController(options: StoreMapOptions) {
   const stores = shallowRef<Store[]>([])
   const region = debounceRunner(500)
@@ -38,7 +38,7 @@ export function storeMapController(options: StoreMapOptions) {
     if (name) return
     try {
       const place = await locationService.getGeoLocationFromIp()
-      // Somebody may have signed in meanwhile.
+      // The user may have signed in meanwhile, which also sets the place.
       if (!userService.getLocationName()) await locationService.updateGeoLocation({ ...place, preferredStoreId: null })
     } catch {
       console.log('getGeoLocationFromIp failed.')
@@ -54,9 +54,9 @@ export function storeMapController(options: StoreMapOptions) {
     }
   }
 
-  /** For a map that shows no more than a region; what was seen stays on it until that is too much. */
+  /** Loads the stores of the visible region, unless it is too large. Keeps the stores loaded before, until there are more than 100. */
   const loadStores = ({ northEast, southWest, zoom }: Region) => zoom > 8 && region.run(async () => {
-    // The next move of the map asks again.
+    // Errors are ignored: the next move of the map loads the stores again.
     const found = await locationService.getStores(northEast.lat, northEast.lng, southWest.lat, southWest.lng).catch(() => [])
     const kept = stores.value.length > 100 ? [] : stores.value
     stores.value = [...kept, ...found.filter(({ id }) => !kept.some((store) => store.id === id))]

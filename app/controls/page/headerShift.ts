@@ -1,6 +1,6 @@
 /**
- * Follows the scrolling of a page and answers how far its header stands from its place: it leaves with what one reads on, and
- * comes back at the pace of the first move up.
+ * Returns a function that calculates how far to move the header, from the scroll position of the page and the header's height.
+ * The header moves out of view when the user scrolls down, and back as soon as they scroll up.
  */
 export function headerShift() {
   let last = 0

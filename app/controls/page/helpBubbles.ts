@@ -3,13 +3,13 @@ import type { TextKey } from '../../core/texts/texts'
 
 interface Bubble {
   text: TextKey
-  /** Its button: to the team, or to what a business needs to take cards. */
+  /** The button below the text: it leads to the team, or to the settings for card payments. */
   offers?: 'team' | 'cards'
-  /** It is about inviting others. */
+  /** The text is about inviting others. Users who may not do that don't see it. */
   invites?: true
 }
 
-/** What introduces a screen, by its name. */
+/** The texts that introduce a screen, by name. */
 export const helpBubbles = {
   jobs: { text: 'HB.JOBS' },
   conversations: { text: 'HB.CONVERSATIONS', offers: 'team', invites: true },
@@ -42,10 +42,10 @@ export const bubbleOf = (name: BubbleName): Bubble => helpBubbles[name]
 const all = 'help-bubble-hide-all'
 const cards = 'help-bubble-cc-payment-enabled'
 const own = (name: string) => `help-bubble-hide-${name}`
-/** Flags come back from the device as text. */
+/** Whether a flag is set. Flags are stored as text. */
 const isSet = (key: string) => ['1', 'true'].includes(String(authPersistence.getValue(key)))
 
-/** Which bubbles this device shows. A bubble that is on the screen stays as it is. */
+/** Stores on this device which bubbles are hidden. A bubble that is already shown doesn't react to changes. */
 export const helpBubbleRegistry = {
   isHidden: (name: BubbleName) => isSet(all) || isSet(own(name)),
   hide: (name: BubbleName) => authPersistence.setValue(own(name), true),
@@ -53,7 +53,7 @@ export const helpBubbleRegistry = {
   showAll() {
     for (const key of [all, cards, ...Object.keys(helpBubbles).map(own)]) authPersistence.setValue(key, 0)
   },
-  /** The business takes cards: nobody has to be led there any more. */
+  /** Notes that the business accepts cards, so that bubbles don't offer to set this up. */
   ccPaymentEnabled: () => authPersistence.setValue(cards, true),
   getCcPaymentEnabled: () => isSet(cards),
 }

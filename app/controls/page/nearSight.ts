@@ -1,27 +1,28 @@
 import { computed, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } from 'vue'
 import { usePrinting } from '../../core/paper'
 
-/** Up to here all rows stay, for searches in the page. */
+/** Lists with up to this many rows keep all of them in the page, so that the browser's search finds them. */
 const most = 250
-/** Rows are drawn when they come so near, in pixels. */
+/** How close to the visible area rows are rendered, in pixels. */
 const margin = 300
-/** So long may new rows of a frame take, in milliseconds. */
+/** Time budget for adding rows in one frame, in milliseconds. */
 const turn = 12
 
 interface Rows {
   count: () => number
-  /** How many stand there at once; the others follow frame by frame. */
+  /** How many rows are rendered at first. The others follow frame by frame. */
   first: number
-  /** Of each row that has been drawn. */
+  /** The height of each row that has been rendered. */
   heights?: number[]
-  /** What the list may scroll in; else the window alone. */
+  /** An element in which the list scrolls. Without it, only the window scrolls. */
   box?: Readonly<Ref<HTMLElement | null>>
 }
 
 /**
- * Which rows of a long list are drawn, and how much room the others take above and below them. Each frame draws only a few, so that
- * nothing waits for them: const near = nearSight(useTemplateRef('rows'), { count: () => lines.length, first: 25 })
- * The element `rows` has the drawn ones as its only children. Paper gets them all.
+ * Renders only the rows of a long list that are near the visible area, and calculates the space for the others above and below.
+ * Each frame adds only a few rows, so that the page stays fast:
+ * const near = nearSight(useTemplateRef('rows'), { count: () => lines.length, first: 25 })
+ * The element `rows` must contain the rendered rows and nothing else. For printing, all rows are rendered.
  */
 export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, first, heights = [], box }: Rows) {
   const sum = (from: number, to: number) => heights.slice(from, to).reduce((total, height) => total + height, 0)
@@ -30,7 +31,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   const isPrinting = usePrinting()
   let frame = 0
   let later: ReturnType<typeof setTimeout>
-  /** So many rows come in a frame: as many as this computer draws in a turn. */
+  /** How many rows are added in one frame. Adapts to the speed of the computer. */
   let step = 2
   let fresh = 0
   let began = 0
@@ -47,7 +48,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     while (to < rows && top <= below) top += heights[to++]
     return to > from ? [from, to] : [near.value.from, near.value.to]
   }
-  /** What the rows between two places take; less than nothing for the way back. */
+  /** The height of the rows between two indexes. Negative if `to` is before `from`. */
   const between = (from: number, to: number) => (from < to ? sum(from, to) : -sum(to, from))
 
   function draw() {
@@ -59,7 +60,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     drawn.forEach((row, i) => { heights[from + i] = row.getBoundingClientRect().height })
     const rows = count()
     if (heights.length < rows) {
-      // Most are as high as the middle one: the first may hold a long text.
+      // The median is the best estimate for other rows: the first one may contain a long text.
       const usual = heights.toSorted((one, other) => one - other)[heights.length >> 1]
       while (heights.length < rows) heights.push(usual)
       near.value = around(from, to)
@@ -77,13 +78,13 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     from -= fresh - after
     const { above, below } = near.value
     near.value = { from, to, above: above + between(near.value.from, from), below: below + between(to, near.value.to) }
-    // They may have turned out lower than others.
+    // The new rows may be lower than expected, so that there is room for more.
     if (missing) ask()
   }
-  /** After a frame, whose own work is then done: both at once would hold up whoever scrolls. */
+  /** Calls draw() after the next frame. During the frame, it would slow down the scrolling. */
   function ask() { frame ||= requestAnimationFrame(() => { later = setTimeout(draw) }) }
 
-  // New rows are laid out at once: by the next frame, which paints them, that would be too much in one go.
+  // Forces the layout of new rows right now. Together with painting, it would take too long in the next frame.
   watch(near, () => {
     list.value?.getBoundingClientRect()
     if (fresh) step = Math.max(1, Math.min(step + 2, Math.round(fresh * turn / (performance.now() - began))))
@@ -99,7 +100,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   const { signal } = listening
   onMounted(() => {
     ask()
-    // That of any box around the list, too.
+    // `capture` also reports the scrolling of any element around the list.
     document.addEventListener('scroll', ask, { capture: true, passive: true, signal })
     addEventListener('resize', ask, { signal })
     addEventListener('afterprint', ask, { signal })

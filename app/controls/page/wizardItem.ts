@@ -1,6 +1,6 @@
 import type { TextKey } from '../../core/texts/texts'
 
-/** One step of a document: a tab of WizardMenu, a stop of FooterWizardMenu. */
+/** One step of a document: a tab in WizardMenu, a button in FooterWizardMenu. */
 export interface WizardItem {
   label: TextKey
   isActive: () => boolean

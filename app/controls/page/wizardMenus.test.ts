@@ -12,7 +12,7 @@ vi.mock('../../home/HomeScreen.vue', () => ({ default: {} }))
 const labels = ['MENU.PROJECT', 'MENU.JOBS', 'MENU.REPORTS', 'MENU.HELP'] as const
 const chosen = vi.fn()
 
-/** The second step is switched off, the last one hidden. */
+/** The second step is disabled, the last one hidden. */
 const steps = (active: number) => labels.map((label, index): WizardItem => ({
   label,
   isActive: () => index === active,

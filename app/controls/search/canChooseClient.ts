@@ -2,5 +2,5 @@ import { isVisible } from '../../../model/accessRights'
 import { hasListener } from '../../core/events'
 import { getUserProfile } from '../../core/user/profile'
 
-/** Whether `question('select-client')` gets an answer: the user may see the clients of the business. */
+/** Whether the user can choose a client: they may see clients, and a room listens to the question `select-client`. */
 export const canChooseClient = () => isVisible(getUserProfile().clients) && hasListener('select-client')

@@ -5,7 +5,7 @@ export interface ServiceType { id: number, code: string, name: string }
 
 export const offeredServiceService = {
   getServices: () => http.get<ServiceType[]>('service/all'),
-  /** Of the business in which the page works, unless another is named; both answer its new list. */
+  /** Adds a trade to a business, or removes it in dropService. Default: the current business. Both return its new list of trades. */
   addService: ({ id }: ServiceType, businessId?: number | null) => http.post<ServiceType[]>('offeredservice', { id }, { businessId }),
   dropService: ({ id }: Pick<ServiceType, 'id'>, businessId?: number | null) =>
     http.delete<ServiceType[]>(`offeredservice/${id}`, undefined, { businessId }),
