@@ -1,5 +1,5 @@
 import { isEditable } from '../../model/accessRights'
 import { getUserProfile } from '../core/user/profile'
 
-/** The catalogue finds a template by its item: whoever writes one needs both rights. */
+/** Whether the user may write templates. Each template is also an item of the catalogue, so both rights are needed. */
 export const canWriteTemplates = () => isEditable(getUserProfile().forms) && isEditable(getUserProfile().items)

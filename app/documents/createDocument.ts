@@ -14,12 +14,12 @@ import { keyOf, projectService } from './projectService'
 
 export interface CreateRequest {
   project?: Project
-  /** The page of the new document to open; "/" for the first one. */
+  /** Page of the new document to open, such as "props"; "/" opens the main page. */
   page?: string
   typeId?: ProjectType
-  /** Of estimates: a copy, with copies of the pictures. */
+  /** Sends `copy` along. The server doesn't need it: when `project` has an id, it always copies the pictures, too. */
   copy?: boolean
-  /** Gets the new document in place of opening it. */
+  /** Called with the new document; without it, the document is opened. */
   succeeded?: (project: Project) => void
   failed?: (failure: unknown) => void
 }
@@ -40,9 +40,9 @@ declare module '../core/events' {
 
 interface Kind {
   path: string
-  /** What the new document is, whatever it is made from. */
+  /** Fields that a new document of this kind always gets, whatever `project` says. */
   fields: (request: CreateRequest) => Project
-  /** Opens inside the project that it belongs to. */
+  /** The address keeps the id of the parent project, so that "back" leads there. */
   inProject?: true
   event?: string
   page?: string
@@ -78,7 +78,7 @@ const kinds = {
   },
 } satisfies Record<string, Kind>
 
-/** Stores a new document, then opens it or hands it to who asked. */
+/** Stores a new document, then passes it to `succeeded` or, without that, opens it. */
 async function create(store: () => Promise<Project>, request: CreateRequest, open: (created: Project) => void, event?: string) {
   const { succeeded, failed } = request
   try {
@@ -119,7 +119,7 @@ export const newJob = (request?: CreateRequest) => createKind('job', request)
 export const newMaterialList = (request?: CreateRequest) => createKind('materialList', request)
 export const newProject = (request?: CreateRequest) => createKind('project', request)
 
-/** Takes part in a request: opens the answer that exists already, or begins one. */
+/** Opens the user's bid for a request, or creates it when there is none yet. */
 export async function newBidResponse(request: CreateRequest = {}) {
   const project = request.project ?? {}
   try {

@@ -3,11 +3,14 @@ import type { FormElement } from '../../model/forms/formElement'
 
 type Design = FormElement | null | undefined
 
-/** Most fields are plain values, and a form has thousands of them. */
+/** Compares by identity first, which is fast: most fields are plain values, and a form has thousands of them. */
 const differ = (one: unknown, other: unknown) => one !== other && JSON.stringify(one) !== JSON.stringify(other)
 const own = ({ children, ...fields }: FormElement) => fields
 
-/** Names the elements whose answers changed, so that an answer given on another device stays. None when the tree itself changed. */
+/**
+ * Names the elements whose answers changed, such as "design.12", so that a save doesn't overwrite answers from other devices. Returns
+ * undefined when elements were added, removed or moved: then the whole design must be saved.
+ */
 export function changedAnswers(now: Design, before: Design) {
   const [is, was] = [allElements(now), allElements(before)]
   if (is.length !== was.length || is.some(({ id }, index) => id !== was[index].id)) return undefined
@@ -16,8 +19,8 @@ export function changedAnswers(now: Design, before: Design) {
 }
 
 /**
- * Brings ids and values that the server worked out into the nodes that were sent, wherever they stand by now; what was edited
- * since stays.
+ * Copies ids and values from the server's response into the elements that were sent, even if these have moved since. Fields that were
+ * edited after the request keep their new value.
  */
 export function followDesign(live: Design) {
   const nodes = allElements(live)

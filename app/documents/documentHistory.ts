@@ -10,14 +10,14 @@ declare module '../core/events' {
   interface Events { 'update-event-log': void }
 }
 
-/** What happened to a document. Asked anew every five minutes, since others sign and pay it. */
+/** Loads the history of a document, and again every five minutes, since others may sign or pay the document. */
 export function documentHistory(records: DocumentRecords, isShown = false) {
   const showHistory = ref(!authPersistence.getValue('HideHistory'))
 
   async function updateEventLog() {
     const { project } = records
     if (!isShown || !project?.id || isNewProject(project) || !isSignedIn()) return
-    // A background request: without an answer the history keeps what it shows.
+    // A background request: if it fails, the history shown so far stays.
     const log = await projectService.getEventLog(keyOf(project)).catch(() => undefined)
     if (log && project === records.project) records.eventLog = log
     return log
@@ -33,7 +33,7 @@ export function documentHistory(records: DocumentRecords, isShown = false) {
 
   return {
     showHistory, updateEventLog,
-    /** Without a client a document goes to an address alone: the last one, or that of the estimate it was made of. */
+    /** Suggests an email address for a document without a client: the last one used for it, or for the estimate it was made from. */
     async lastAddress() {
       const { eventLog } = records
       const source = eventLog?.find(({ eventType }) => eventType === 1009)?.value

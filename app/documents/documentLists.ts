@@ -21,16 +21,16 @@ import { projectService } from './projectService'
 type Section = 'estimates' | 'invoices' | 'jobs' | 'projects' | 'requests'
 
 interface DocumentList {
-  /** The path of its request. */
+  /** Path of the API request, such as "workorders". */
   type: string
   title: TextKey
   search: TextKey
   empty?: TextKey
   emptyWeb: TextKey
   bubble?: BubbleName
-  /** How the address of an entry begins. */
+  /** First part of an entry's address: "job" in /job/12. */
   baseUrl: string
-  /** Names the stored tab and status; jobs and projects share them. */
+  /** Keys under which tab and status filter are remembered; jobs and projects share them. */
   tabKey: string
   statusKey: string
   status: Status
@@ -38,11 +38,11 @@ interface DocumentList {
   create?: {
     label: TextKey, right: Section, request?: CreateRequest
     event: 'new-estimate' | 'new-invoice' | 'new-job' | 'new-project' | 'new-request'
-    /** Whoever gets it reads which business asks. */
+    /** The user must describe their business first, because the recipients read who is asking. */
     needsBusiness?: true
   }
   event?: string
-  /** The section by which a list can be narrowed to a member; leads come to the business as a whole. */
+  /** Section for the member filter. Leads have none: they come to the business as a whole. */
   section?: TeamQuery['profileCode']
   hasTemplates?: boolean
 }
@@ -53,7 +53,7 @@ const {
 } = Status
 const tasks = { tabKey: 'ProjectTab', statusKey: 'WorkOrderStatusFilter', status: Done, statuses: [All, Draft, Todo, InProgress, Done, Archived, Deleted] }
 
-/** What the lists of documents do otherwise. */
+/** What differs between the lists of documents. */
 export const documentLists = {
   estimates: {
     type: 'estimates', title: 'ESTIMATES.TITLE', search: 'ESTIMATES.SEARCH', emptyWeb: 'ESTIMATES.EMPTYWEB', baseUrl: 'estimate', bubble: 'estimates',
@@ -94,7 +94,7 @@ export function projectsBaseController(name: DocumentListName) {
   const kind: DocumentList = documentLists[name]
   useScreen({ title: kind.title, back: backHome })
   const tab = remembered<ListTab>(kind.tabKey, 'focus', ['focus', 'all', 'found', 'template'])
-  // Templates are looked up now and then: the next visit begins with what wants a look.
+  // The tab "Templates" isn't remembered: the next visit starts with what needs attention.
   if (tab.value === 'template') tab.value = 'focus'
   const status = remembered<number>(kind.statusKey, kind.status)
   const members = kind.section && memberFilter(kind.section)
@@ -112,7 +112,7 @@ export function projectsBaseController(name: DocumentListName) {
     tabs: () => (kind.hasTemplates && (list.lists.template?.items.length || list.tab === 'template')
       ? { ...tabs, template: 'ESTIMATES.ESTIMATETEMPLATE' as const }
       : tabs),
-    /** Nothing when the user may not create one, or nobody would open it. */
+    /** Returns the action of the button "New". Undefined when the user may not create such documents, or nothing listens to the event. */
     newDocument: () => {
       const right = create && getUserProfile()[create.right as keyof UserProfile & Section]
       if (!create || !hasListener(create.event) || !isEditable(right)) return undefined

@@ -44,20 +44,20 @@ interface Loading {
   flags: LoadFlags
   place: DocumentPlace
   wait: ImageWaits
-  /** Stores what was kept back. */
+  /** Sends changes that could not be saved earlier. */
   sendRest: () => Promise<unknown>
-  /** Lets what is on its way end, so that an older document never comes back. */
+  /** Runs a step after all running saves have ended, so that a load never brings back an older state. */
   beforeChanging: (step: () => unknown) => Promise<unknown>
   updateAmounts: () => unknown
   selectGroup: (group: { elementId: number, name?: string | null }) => void
-  /** Loads the print style of what the page shows. */
+  /** Loads the style in which the document is shown and printed. */
   applyTemplateStyle?: (project: Project) => Promise<unknown>
   activateCallback?: () => void
 }
 
 const styleKeys = ['styleCode', 'styleColor', 'styleBackgroundColor', 'hideItemQuantities', 'hideItemPrices', 'alternateItemsBackgroundColor']
 
-/** Loads a document with its lines, then what belongs to it. */
+/** Loads a document with its lines, then the records around it, such as client, business and invoice. */
 export function documentLoading({ records, saved }: SavedDocument, loading: Loading) {
   const { flags, place, wait, sendRest, beforeChanging, updateAmounts, selectGroup, applyTemplateStyle, activateCallback } = loading
   const loaded = ref(false)
@@ -70,17 +70,17 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
     const invoice = flags.invoice && !isNewProjectId(id) ? invoiceService.getInvoice(id) : undefined
-    invoice?.catch(() => {}) // Waited for below.
+    invoice?.catch(() => {}) // loadRest() waits for this request and handles its error.
     const address = addressParams()
     const style = Object.fromEntries(styleKeys.map((key) => [key, address[key]]))
     const stored = countStored()
     try {
       const project = await shoppingListService.getShoppingItems(id, { preview: shell.fullScreen, ...style })
       if (!isNewest()) return
-      // It would take back what was typed and stored meanwhile.
+      // Something was typed and saved while this request was running, so its answer is outdated.
       if (countStored() !== stored) return await fetchProject(undefined, then, tell)
       take(project)
-      // With what was chosen meanwhile and is not stored yet, such as the client.
+      // Not `project`: records.project also has unsaved choices, such as another client, whose record is loaded here.
       await Promise.all([loadRest(records.project!, invoice, isNewest, tell), dress(project)])
     } catch (failure) {
       if (!isNewest()) return
@@ -103,15 +103,15 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     if (project.currency) authPersistence.setCurrency(project.currency)
   }
 
-  /** An estimate is read as soon as its lines are here; an invoice also tells what was paid, and a client finds above it what to do. */
+  /** Applies the style, then shows an estimate. Invoices and pages for clients wait for loadRest(), as they also show payments. */
   async function dress(project: Project) {
     if (!applyTemplateStyle) return
-    // A style that can't be loaded leaves the plain page.
+    // If the style can't be loaded, the document is shown without it.
     await applyTemplateStyle(project).catch(() => {})
     if (project.typeId === ProjectType.Estimate && !shell.preview) isReadable.value = true
   }
 
-  /** One that fails leaves its place empty, says so and can be tried again. */
+  /** Loads the records around the document. If a request fails, its place stays empty, and an error message offers to try again. */
   async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean, tell: typeof showError) {
     const { clientId, frozenClientId, propertyId, showroomId } = project
     const shareId = project.shareId ?? undefined
@@ -140,7 +140,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     answers.forEach((answer, index) => {
       const name = names[index]
       if (answer.status === 'rejected') failures.push(answer.reason)
-      // What belongs to the document no more goes, too.
+      // Client, property and appointment are also cleared when the document doesn't have them any more.
       else if (answer.value || ['client', 'frozenClient', 'property', 'agenda'].includes(name)) Object.assign(records, { [name]: answer.value })
     })
     if (records.showroom) {
@@ -163,7 +163,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
 
   function onProjectLoaded() {
     const project = records.project!
-    // Another type opens on its own screen; what is paid on an estimate stands on one screen for both.
+    // A document of another type is opened on the screen for its type. Estimates and invoices share the screen of payments.
     const roots = place.baseUrl === '/estimate/payments' ? null : getBaseUrls(project)
     if (roots && !roots.includes(place.baseUrl.split('/')[1])) return navigateTo(`/${roots[0]}/${place.getActiveProjectId()}`)
 
@@ -187,11 +187,11 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
   on('refresh', reload)
   on('back-online', reload)
-  /** What another tab, a colleague or the client has changed meanwhile. */
+  /** Loads what another tab, a colleague or the client has changed meanwhile. */
   const follow = () => beforeChanging(() => fetchProject(undefined, undefined, unlessUnanswered))
   followOtherTabs(follow)
   on('seen-again', follow)
-  // On a first visit the server chooses one while the page is in use already: nothing was priced by another.
+  // Loads new prices when the store changes. The first store of a new user comes with the document itself, so its prices fit already.
   let store = userService.getPreferredStoreId()
   on('preferred-store-changed', (next) => {
     if (store) reload()
@@ -200,9 +200,12 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   underWait(() => fetchProject())
 
   return {
-    /** It is here with all that belongs to it. `isReadable` may come first: until then a wait takes the presses. */
+    /**
+     * `loaded`: the document and all records around it are there. `isReadable`: it is shown, but the loading overlay may still block
+     * clicks.
+     */
     loaded, isReadable, fetchProject, onProjectLoaded,
-    /** Reads lines and totals anew, behind what is on its way. */
+    /** Loads lines and totals again, after all running saves have ended. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
     dueDate() {
       const { project, invoice } = records
@@ -212,7 +215,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
 }
 export type DocumentLoading = ReturnType<typeof documentLoading>
 
-/** The beginning of the notes, as search engines show it. */
+/** The first 128 characters of the notes, as description of the page for search engines. */
 function summaryOf(description?: string | null) {
   const text = withoutMarks(description).replace(/<[^>]*>/g, '').replace(/\n+/g, ' ')
   return text.length > 128 ? `${text.slice(0, 128)}...` : text

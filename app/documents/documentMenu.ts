@@ -5,16 +5,16 @@ import { hasListener } from '../core/events'
 import { getUserProfile } from '../core/user/profile'
 import { canWriteTemplates } from './canWriteTemplates'
 
-// The menus of documents in short lines: entry(res('QV.COPY'), copy, isDisabled, isVisible)
+// Short form for menu entries: entry(res('QV.COPY'), copy, isDisabled, isVisible)
 
 export const entry = (label: string, callback: () => void, disabled?: () => boolean, visible?: () => boolean): MenuItem =>
   ({ label, callback, disabled, visible })
-/** Parts two groups of entries. */
+/** Separator between two groups of menu entries. */
 export const line: MenuItem = {}
 
-/** One of a phone's floating button. */
+/** Short form for entries of the floating button on phones. */
 export const action = (label: string, click: () => void, visible?: () => boolean): FloatActionItem => ({ label, click, visible })
 
-/** A template of its lines, for who may change such documents and write templates. */
+/** Whether the user may make a template from the lines of a document of this section. */
 export const canBuildTemplate = (section: 'estimates' | 'invoices' | 'jobs') =>
   hasListener('show-template-builder') && isEditable(getUserProfile()[section]) && canWriteTemplates()

@@ -8,29 +8,29 @@ import type { SavedDocument } from './documentRecords'
 
 export interface ProjectPickerOptions {
   typeIds?: ProjectType[]
-  /** The choice until now. */
+  /** The project that is chosen so far. */
   project?: { id?: Project['id'] }
-  /** The document that a new project or job is made for; it becomes a part of it. */
+  /** The document that becomes part of a project or job which the user creates here. */
   parentProject?: Project
   showClear?: boolean
   showCreateProject?: boolean
   showCreateJob?: boolean
-  /** Stores the appointment that a new job is for, and answers its id; nothing when that was refused. */
+  /** Saves the appointment for which a new job is created, and resolves to its id; to undefined when that failed. */
   agendaId?: () => Promise<number | undefined>
 }
-/** `created`: the project or job was made there. */
+/** `created`: the user has just created this project or job in the dialog. */
 export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId'>> & Pick<ProjectListEntry, 'clientName'>, created?: boolean }
 
 declare module '../core/events' {
   interface Events {
-    /** An empty record for "none". */
+    /** Lets the user choose a project or job. Answers an empty record when the user clears the choice. */
     'select-project': ProjectPickerOptions & { answer: (choice?: ProjectChoice) => void }
   }
 }
 
-/** Whom a document is for, and the project that it belongs to. */
+/** Client, property and parent project of a document. */
 export function documentParties({ records }: SavedDocument, editing: DocumentEditing) {
-  /** The document has a client or property that could not be loaded, which is not the same as having none. */
+  /** Whether the document has a client or property that could not be loaded, which is not the same as having none. */
   function isClientMissing() {
     const { clientId, propertyId } = records.project ?? {}
     return (!!clientId && !records.client) || (!!propertyId && !records.property)

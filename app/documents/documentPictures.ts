@@ -6,7 +6,7 @@ import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
 import type { DocumentView } from './projectBaseController'
 
-/** Opens the pictures and files of a document, to add, change and remove them. */
+/** Opens the dialog to add, change and remove the pictures and files of a document. */
 export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
   analyticsService.sendEvent('show-project-image-selector', `projectId: ${control.owner.id}`)
   askLateDialog(() => import('./ProjectImages.vue'), { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
@@ -20,11 +20,11 @@ export function documentPictures(view: DocumentView) {
     return { type: 'project', id: project.shareId || project.id!, name: project.name, images: project.images }
   }
 
-  /** A sent document changes in its next version, and a new one is stored before it gets a picture. */
+  /** Runs before pictures change: makes the next version of a sent document, and saves a new document. False when the user cancels. */
   const beforeChange = async () => await view.base.enableEdition(view.base.ensureStored) && owner()
   const changing = attachmentsControl(owner, { beforeChange })
 
-  /** The document gets its address first: a change of address closes all dialogs. */
+  /** Opens the dialog. A new document is saved first: it gets an address then, and a change of the address closes all dialogs. */
   async function select() {
     try {
       if (await beforeChange()) showProjectImageSelector(changing)

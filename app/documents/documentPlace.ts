@@ -13,12 +13,12 @@ const titles: Record<string, TextKey> = {
   invoice: 'MENU.INVOICE', job: 'PROJECT.JOB', project: 'PROJECT.REPORT', request: 'PROJECT.REQUEST',
 }
 
-/** Where a document's screen is, and its neighbours. */
+/** The address of a document's screen, and the menu of the screens that belong to the same document. */
 export function documentPlace(baseUrl: string, records: DocumentRecords) {
   const getActiveProjectId = () => addressParams().projectId
   const getActiveParentProjectId = () => addressParams().parentprojectid
 
-  /** The address /project/props/12 has the root "project" and the sub "props". */
+  /** Splits the address: /project/props/12 has the root "project" and the sub "props". */
   function getUrlDetails() {
     const pieces = urlSimplified().split('?')[0].split('/')
     return { root: pieces[1], sub: pieces.length === 4 ? pieces[2] : null }
@@ -43,7 +43,7 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
     { name: 'manage', label: 'MENU.MANAGE', isVisible: () => isProject && isVisible(getUserProfile().invoices) },
     { label: titles[root] ?? 'MENU.ESTIMATE', isVisible: () => !isProject || isVisible(getUserProfile().reports) },
   ]
-  /** The pages of one document. */
+  /** The menu of the screens that belong to one document. */
   const menu = {
     items: entries.map(({ name, label, isVisible: isShown }) => ({
       name,
@@ -58,7 +58,7 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
 }
 export type DocumentPlace = ReturnType<typeof documentPlace>
 
-/** The section of the profile that says who may change a document of a type. */
+/** The right in the user's profile that decides who may change a document of this type. */
 export const sectionOf = {
   [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices', [ProjectType.WorkJob]: 'jobs', [ProjectType.MaterialList]: 'jobs',
   [ProjectType.Project]: 'projects', [ProjectType.BidRequest]: 'requests', [ProjectType.Lead]: 'rfps', [ProjectType.BidResponse]: 'rfps',

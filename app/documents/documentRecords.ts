@@ -12,7 +12,7 @@ import { savedRecord } from '../core/records/savedRecord'
 import { changedAnswers, followDesign } from './designAnswers'
 import { projectService, type DocumentEvent, type PaymentSource } from './projectService'
 
-/** What a screen loads beside the document and its lines. */
+/** Which records a screen loads beside the document and its lines. */
 export interface LoadFlags {
   client?: boolean
   showroom?: boolean
@@ -20,43 +20,43 @@ export interface LoadFlags {
   invoice?: boolean
   bid?: boolean
   agenda?: boolean
-  /** A printed page waits for its pictures. */
+  /** Printing waits until all pictures are loaded. */
   waitImages?: boolean
 }
 
-/** A document with what belongs to it, as its screen shows them. */
+/** A document and the records around it, as its screen shows them. */
 export interface DocumentRecords {
   project?: Project
-  /** The notes as their writer has read them: what a colleague has written since stays beside theirs. */
+  /** The notes that the user saw before editing them. If a colleague has changed them meanwhile, the server keeps both texts. */
   seenNotes?: string[]
   invoice?: InvoiceInfo
   client?: Client
-  /** The client as the document was sent; the same as `client` before that. */
+  /** The client's data from the time when the document was sent; before that the same as `client`. */
   frozenClient?: Client
   property?: Client
   showroom?: Showroom
   bid?: BidRequestInfo
-  /** When its work is to be done. */
+  /** The appointment at which the work is to be done. */
   agenda?: AgendaItem
   eventLog?: DocumentEvent[]
-  /** The estimate and its newest invoice: a payment belongs to one of them. */
+  /** For an estimate or bid: whether it already has a job and an invoice. */
   paymentSourceProjects?: PaymentSource[]
 }
 
-/** Never sent with the document: they have requests of their own, are worked out by the server, or live in the page alone. */
+/** Fields that a save never sends: they have requests of their own, are calculated by the server, or exist in the page only. */
 const notSent: (keyof Project)[] = [
   'id', 'shareId', 'items', 'images', 'scene', 'estimatedCost', 'estimatedCostWithTax', 'estimatedCostLow', 'estimatedCostHigh', 'paidAmount',
   'paidOnCreation', 'isShared', 'owned', 'ownedSameTeam', 'isFrozen', 'statusModifiedOn', 'priceDirty', 'isCloningSharedToOwned',
   'paymentSchedule',
 ]
 
-/** A document as the server answers it. Fields that are missing there are named, so that they are emptied here, too. */
+/** Prepares the server's response. Fields that may be missing there are listed, so that old values in the page are cleared, too. */
 export const loadedDocument = (project: Project) => {
   const { shareId, timeZone, tax, items } = project
   return { ...project, shareId, timeZone, tax: tax ?? {}, items: items ?? [], priceDirty: false }
 }
 
-/** Markup, discount, taxes and payment by card each go by themselves: somebody else may change the next one. */
+/** Names the parts of the tax record that changed, such as "tax.markup", so that a save keeps what others changed in the other parts. */
 function changedTax(now: Project['tax'], before: Project['tax']) {
   if (!now || !before) return undefined
   const worth = (tax: Tax, part: keyof Tax) => JSON.stringify(part === 'details' ? tax.details ?? [] : tax[part] ?? null)
@@ -74,10 +74,10 @@ export function documentRecords() {
     },
     inPlace: { design: followDesign },
     async update(project, modified, how) {
-      // A new document comes into being with its first write.
+      // The first save of a new document creates it.
       if (isNewProject(project)) return once((requestKey) => projectService.createProject({ ...project, id: undefined }, { requestKey }))
-      // Lines and pictures have newer answers of their own.
       const seenNotes = modified.includes('description') ? records.seenNotes : undefined
+      // Lines and pictures are left out: they have requests of their own, whose responses may be newer.
       const { items, images, ...answer } = await projectService.updateProject({ ...project, seenNotes }, modified, how) ?? {}
       return answer
     },

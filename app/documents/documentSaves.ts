@@ -1,7 +1,7 @@
 import { addPromise } from './pendingWrites'
 
 /**
- * When a document is saved: a moment after the last change, so that a burst of them is one request, or at once.
+ * Decides when a document is saved: at once, or shortly after the last change, so that many fast changes become one request.
  *   const saves = documentSaves(store, (failure) => showError(failure, { retry: () => saves.later() }))
  */
 export function documentSaves(store: () => Promise<unknown>, failed: (failure: unknown) => unknown) {
@@ -14,7 +14,7 @@ export function documentSaves(store: () => Promise<unknown>, failed: (failure: u
     return { done, end }
   }
 
-  /** Fails with the server's answer. */
+  /** Saves at once. Rejects with the server's response when that fails. */
   async function now() {
     clearTimeout(timer)
     const { end } = burst ?? {}
@@ -29,7 +29,7 @@ export function documentSaves(store: () => Promise<unknown>, failed: (failure: u
 
   return {
     now,
-    /** Done when the burst is stored, or its user has read why it isn't. */
+    /** Saves when nothing has changed for `delay` milliseconds. Resolves when that save has ended, successful or not. */
     later(delay = 250) {
       burst ??= begin()
       clearTimeout(timer)
@@ -37,7 +37,7 @@ export function documentSaves(store: () => Promise<unknown>, failed: (failure: u
       return burst.done
     },
     isWaiting: () => !!burst,
-    /** What waits goes out at once. */
+    /** Saves at once if a save is waiting. */
     async finish() { if (burst) await orSay() },
   }
 }

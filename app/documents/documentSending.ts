@@ -27,11 +27,11 @@ declare module '../core/events' {
   }
 }
 
-/** Sending, printing and copying a document. */
+/** Sends, prints and copies a document. */
 export function documentSending(document: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
   const { records, saved } = document
 
-  /** As the server has frozen it. */
+  /** Updates the page after the server has frozen the document; `drafts` is the status that a draft gets. */
   function freezeLocally(drafts: ProjectStatus) {
     const project = records.project!
     if (project.isTask || ![ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse].includes(project.typeId!)) return
@@ -44,7 +44,7 @@ export function documentSending(document: SavedDocument, editing: DocumentEditin
   }
 
   let delivery: DocumentDelivery | undefined
-  /** Only the business sends mails and text messages. */
+  /** Sends by email, text message or to the accounting service. This code is loaded on first use, as clients don't need it. */
   async function deliver(send: (delivery: DocumentDelivery) => unknown): Promise<unknown> {
     try {
       const { documentDelivery } = await underWait(() => import('./documentDelivery'))
@@ -67,11 +67,11 @@ export function documentSending(document: SavedDocument, editing: DocumentEditin
       freezeLocally(ProjectStatus.Pending)
       updateEventLog()
     }
-    // The phone's app need not send these by itself. Whoever touches the page again has printed.
+    // The phone app may not send the print events itself. Printing is over when the user touches the page again.
     await nextTick()
     dispatchEvent(new Event('beforeprint'))
     addEventListener('pointerdown', () => dispatchEvent(new Event('afterprint')), { once: true })
-    // By then the overlay of the wait is removed, which would be printed too.
+    // Prints after the loading overlay is removed; otherwise it would be on the paper.
     setTimeout(() => nativeBridge.print(project.name || `Print ${project.id}`))
   })
 

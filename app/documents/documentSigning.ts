@@ -5,10 +5,10 @@ import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { sendingService } from './sendingService'
 
-/** What signatures ask of a document. */
+/** What the signatures need from a document. */
 export function documentSigning({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
   return {
-    /** What the client signs changes no more. A draft counts as sent from then on. */
+    /** Freezes the document before the client signs it. A draft gets the status "sent". */
     async freeze() {
       const project = records.project!
       await editing.beforeChanging(() => sendingService.freeze(project))
@@ -18,7 +18,7 @@ export function documentSigning({ records, saved }: SavedDocument, editing: Docu
       await saved.save(['status'])
       updateEventLog()
     },
-    /** A signature is stored by itself, and not saved with the document. */
+    /** Shows a new signature. The server has stored it already, so it isn't saved with the document. */
     takeSignature: (signature: Signature) => saved.take({ [signature.type === 'scrub-client' ? 'signClient' : 'signContractor']: signature }),
   }
 }

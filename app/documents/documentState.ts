@@ -5,20 +5,20 @@ import { authPersistence } from '../core/device/authPersistence'
 import { shell } from '../core/navigation/shell'
 import type { DocumentView } from './projectBaseController'
 
-/** What buttons and menus of a document's screen ask: whose it is, where it stands, and what the user may do. */
+/** Answers questions of buttons and menus on a document's screen: who owns it, which status it has, and what the user may do. */
 export function documentState(view: DocumentView) {
-  /** An empty record until the document is loaded. */
+  /** The document, or an empty record until it is loaded. */
   const project = () => view.project ?? {} as Project
   return {
     project,
     is: (...statuses: ProjectStatus[]) => statuses.includes(project().status!),
-    /** To change it, by a section of the user's profile: hasRight(getUserProfile().jobs). What is made of it is their own: isEditable */
+    /** Whether the user may change this document: hasRight(getUserProfile().jobs). For new documents made from it, use isEditable(). */
     hasRight: (section: AccessRight | null | undefined) => isEditable(section, project(), authPersistence.getUserId()),
     isDeleted: () => !!project().isDeleted,
     isShown: () => view.base.loaded && !project().isDeleted,
-    /** The user or a colleague owns it. */
+    /** Whether the user or a colleague owns the document. */
     isTeam: () => !!project().owned || !!project().ownedSameTeam,
-    /** The business sees its own document; everybody else, and its preview, what the client sees. */
+    /** Whether to show the view of the business. Clients and other businesses get the client's view, and so does the preview. */
     isOwnerView: () => !!project().ownedSameTeam && !shell.preview,
   }
 }

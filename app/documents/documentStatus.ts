@@ -30,25 +30,25 @@ import { isOutdated, projectService } from './projectService'
 
 declare module '../core/events' {
   interface Events {
-    /** Told before a job begins or ends: its form notes where that was. */
+    /** Sent before a job begins or ends, so that its form can record the position of the device. */
     'projectstatus': { oldStatus?: Status | null, newStatus: Status }
-    /** Makes an invoice of a document and what belongs to it; answers the invoice's id. */
+    /** Makes an invoice from a document and its hours, expenses and mileages; answers the id of the invoice. */
     'show-invoice-maker': {
       projectId?: number, clientId?: number | null, propertyId?: number | null, parentProjectId?: number | null, includeProject?: boolean
       includeWorkLogs?: boolean, includeExpenses?: boolean, includeMileages?: boolean, startDate?: Date, endDate?: Date
       assignee?: number | string, assigneeGroupId?: number
-      /** An invoice that takes the lines, in place of a new one. */
+      /** Id of an existing invoice that gets the lines; without it, a new invoice is made. */
       addToProjectId?: number
       answer: (invoiceId?: number) => void
     }
-    /** Makes a project of the lines of a document; answers the project's id. */
+    /** Makes a project from the lines of a document; answers the id of the project. */
     'show-project-maker': { parentProjectId: number, answer: (projectId?: number) => void }
   }
 }
 
 const { Draft, Todo, InProgress, Done, Blocked, Canceled, Invoiced, ToOrder, Ordered, Delivered } = Status
 
-/** Where each kind of screen leads back to; what stands alone has no project above it. */
+/** The list to which "back" leads from each kind of screen. `standsAlone`: these documents don't go back to a parent project. */
 const lists: [address: RegExp, list: string, standsAlone?: true][] = [
   [/^\/estimate(-preview)?\//, '/estimates'],
   [/^\/invoice(-preview)?\//, '/invoices'],
@@ -58,7 +58,7 @@ const lists: [address: RegExp, list: string, standsAlone?: true][] = [
   [/^\/request\//, '/requests'],
 ]
 
-/** The form of a job notes where its work begins and ends, so it must stand by then. One that can't be loaded holds nobody up. */
+/** Waits, at most 8 seconds, until the form of a job is loaded: it records the position where work begins and ends. */
 const formStands = ({ typeId, design }: Project) => new Promise<void>((stands) => {
   const notesPlace = isWork(typeId)
     && allElements(design).some(({ __type, auto, value }) => __type === ElementType.GPSLocation && auto && !value)
@@ -67,9 +67,9 @@ const formStands = ({ typeId, design }: Project) => new Promise<void>((stands) =
   setTimeout(stands, 8000)
 })
 
-/** How a document moves on, is deleted and is left. */
+/** Changes the status of a document, deletes it, and leads back to its list. */
 export function documentStatus({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
-  /** What is frozen by its status takes no more changes: those that were kept back go first. */
+  /** Sets a new status. If that freezes the document, all pending changes are saved first. */
   const applyStatus = async (status: Status, isAsked = true): Promise<void> => (freezesWith(status, records.project!)
     ? editing.whenStored(() => storeStatus(status, isAsked))
     : storeStatus(status, isAsked))
@@ -85,7 +85,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       Object.assign(project, { status: oldStatus, isFrozen })
       const meanwhile = statusMeanwhile(failure)
       if (meanwhile !== undefined) return goOnFrom(meanwhile, status, isAsked)
-      // What follows waits for the next try: a client is thanked for that one, too.
+      // Resolves only after the user has tried again or given up, because callers then continue, for example by thanking the client.
       if (!isOutdated(failure)) {
         return new Promise((done) => showError(failure, { retry: () => storeStatus(status, isAsked).then(done), giveUp: done }))
       }
@@ -98,7 +98,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
   }
 
-  /** Somebody else has moved the document on: it stays there, unless its user wants to change that, too. */
+  /** Called when somebody else has changed the status meanwhile. Keeps their status, unless the user still wants to set the new one. */
   async function goOnFrom(now: Status, status: Status, isAsked: boolean) {
     const project = records.project!
     const isOnItsWay = [now, project.status].every((one) => goesByItself.includes(one))
@@ -129,15 +129,15 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   }
 
   /**
-   * The first answer, line or hour begins a job, and nobody asks for it. Not while a new status is on its way: the form then stores the
-   * position as an answer.
+   * Sets a job to "in progress" with its first answer, line or work log, without asking. Not while another status change is running: its
+   * form then saves the position as an answer.
    */
   async function beginWork() {
     const isWaiting = records.project?.typeId === ProjectType.WorkJob && isAt(Todo)
     if (isWaiting && !movesOn && !editing.isReadOnly()) await updateStatus(InProgress, false)
   }
 
-  /** `quietly`: the client goes on to the payment, and reads there how it ended. */
+  /** Accepts an estimate. `quietly` shows no thanks, because the client goes on to the payment and reads the result there. */
   async function acceptEstimate({ quietly = false } = {}) {
     await applyStatus(Status.Accepted)
     if (!quietly && records.project!.status === Status.Accepted && isOthers(records.project!)) {
@@ -156,7 +156,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     disabled: () => (own[status] ?? isClosed)(status),
   }))
 
-  /** Asks, deletes and leaves, or does what the caller says instead. */
+  /** Asks the user, deletes the document, then runs `then`; by default that leaves the screen. */
   const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
     const { id, paidAmount, paidOnCreation } = records.project!
     const paid = toAmount(toCents(paidAmount) - toCents(paidOnCreation))

@@ -18,7 +18,7 @@ declare module '../core/events' {
     /** Lets the user choose and write the contract of a document; answers whether it changed. */
     'show-contract': { project: Project, answer: (changed?: boolean) => void }
     'show-template-selector': { template?: DocumentTemplate | null, typeId?: ProjectType | null, answer: (template?: DocumentTemplate) => void }
-    /** `pays`: the client signs in order to pay. */
+    /** `pays`: the signature is needed for a payment. */
     'sign-client': { callback?: () => void, pays?: boolean } | undefined
     'sign-contractor': { callback?: () => void } | undefined
   }
@@ -26,11 +26,11 @@ declare module '../core/events' {
 
 interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
 
-/** Notes, contract, signatures and style of a document. */
+/** Edits notes, contract, signatures and style of a document. */
 export function documentTexts({ records, saved }: SavedDocument, editing: DocumentEditing) {
   const allowEditContracts = () => editing.isEditable() && !shell.preview && getUserProfile().allowEditContracts !== false
 
-  /** Goes on when nobody's signature is missing; the client is led to the pad, the business may ignore it. */
+  /** Resolves to true when no signature is missing. Otherwise a client must sign first, and the business may ignore it. */
   async function confirmSignatureIfMissing(project: Project, check: SignatureCheck = { newStatus: project.status }) {
     const asksClient = check.isPayment || check.newStatus === ProjectStatus.Accepted
     const isNeeded = !!project.signRequired && asksClient && !project.signClient?.scrubId
@@ -38,7 +38,7 @@ export function documentTexts({ records, saved }: SavedDocument, editing: Docume
       await alert({ caption: res('QV.WARNING'), msg: res(check.isPayment ? 'SIGN.REQUIRED' : 'ESTIMATE.SIGNREQUIRED') })
       return new Promise<boolean>((signed) => broadcast('sign-client', { callback: () => signed(true), pays: check.isPayment }))
     }
-    // Clients and readers can't answer for the signature of the business.
+    // Clients and read-only users can't sign for the business, so they aren't asked about its signature.
     if (shell.preview || editing.isReadOnly() || project.isFrozen) return true
     if (!project.signRequired || (project.signContractor?.scrubId && !isNeeded)) return true
     const missing = project.signContractor?.scrubId ? 'SIGN.CONFIRMSIGNMISS' : 'SIGN.OWNMISSING'
@@ -51,7 +51,7 @@ export function documentTexts({ records, saved }: SavedDocument, editing: Docume
     analyticsService.sendEvent('show-notes')
     const isJob = project.typeId === ProjectType.WorkJob
     const known = project.description ?? ''
-    // The server may have what was sent without an answer, or still what was read before.
+    // After a save without a response, the server may have either text: the one sent or the one before.
     const seenNotes = [...saved.isChanged() ? records.seenNotes ?? [] : [], known]
     const description = await askLateDialog<string>(() => import('./ProjectNotes.vue'), {
       title: res(isJob ? 'JOB.DESCRIPTION' : 'DOC.NOTES'), wide: true, scrollFit: true,
@@ -90,7 +90,7 @@ export function documentTexts({ records, saved }: SavedDocument, editing: Docume
       if (!template) return
       project.template = template
       await editing.projectChanged()
-      // The server makes the style sheet from code and colours.
+      // Loads the document again: the server makes its style sheet from code and colours.
       broadcast('refresh')
     },
   }

@@ -18,16 +18,16 @@ import { sectionOf, type DocumentPlace } from './documentPlace'
 import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
 
-/** What becomes of a document that was sent without anybody's doing. */
+/** Statuses that a sent document gets without a decision of the business or the client. */
 export const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
-/** For a next version that was refused, since the document has another status by now: whether its writer goes on from that one. */
+/** Whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of goesByItself. */
 export const goesOnFrom = async (now: Status) => goesByItself.includes(now) || await changeAllTheSame(now)
 
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
-/** Whether a document may change: in place, or as the next version of one that was sent. */
+/** Makes documents editable: a draft is changed in place, a sent document gets a next version. */
 export function documentVersions({ records, saved }: SavedDocument, place: DocumentPlace, updateEventLog: () => unknown) {
-  /** By the rights of the user, whatever the document's state. */
+  /** Whether the user may not change the document, whatever its status; also true when it is deleted. */
   function isReadOnly() {
     const { project } = records
     if (!project || project.isDeleted) return true
@@ -40,7 +40,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
 
   let copy: Promise<boolean> | undefined
 
-  /** The next version takes the place of a frozen document and goes on under its id; the sent one stays readable by its link. */
+  /** Replaces a frozen document by its next version, which keeps the id. The sent version stays readable by its link. */
   async function makeVersion(project: Project) {
     project.isCloningSharedToOwned = true
     const { status: seenStatus } = project
@@ -48,7 +48,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     try {
       const version = await underWait(() => projectService.newProject({ ...project, status }, { seenStatus }),
         { message: copying(project), minimumDelaySec: 1 })
-      // When another tab was quicker, the answer is its version; the changes of this tab stay unsaved and go out with the next save.
+      // If another tab was faster, this is the version that it made. Changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
       records.frozenClient = records.client
       place.updateProjectIdInUrl()
@@ -59,7 +59,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     }
   }
 
-  /** The client may have accepted since this page was read: nobody takes that back without having read so. */
+  /** Makes the next version. If the status has changed since the page was loaded, the user is asked first: the client may have accepted. */
   const versionOf = (project: Project): Promise<boolean> => makeVersion(project).catch(async (failure) => {
     const now = statusMeanwhile(failure)
     if (now === undefined) {
@@ -72,7 +72,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     return false
   })
 
-  /** `isLate`: others have sent or finished it while its user wrote. */
+  /** Asks whether to edit a sent document. `isLate`: somebody else has sent or finished it while the user was typing. */
   function isWanted({ status }: Project, isLate: boolean) {
     if (isLate && status && !goesByItself.includes(status)) return changeAllTheSame(status)
     if (!isLate && status === Status.Pending) return true
@@ -85,13 +85,13 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     if (!project) return false
     if (copy) return copy
     if (!isFrozen(project)) return true
-    // What was asked of others stays as they read it.
+    // A request for bids can't be edited after sending: others answer what they have read.
     if (project.typeId === ProjectType.BidRequest || !await isWanted(project, isLate)) return false
     copy = versionOf(project).finally(() => { copy = undefined })
     return copy
   }
 
-  /** Makes the document editable, then edits it. Answers whether it did. */
+  /** Makes the document editable, then runs `edit`. Resolves to whether `edit` has run. */
   async function enableEdition(edit: (project: Project) => unknown, cancel?: () => void) {
     const isAllowed = await canChange()
     if (isAllowed) await edit(records.project!)
@@ -106,8 +106,8 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   }
 
   /**
-   * For a change that was refused because another tab or a colleague has sent the document: it may go into the next version, whose
-   * lines stand in the same places. Answers false for any other failure.
+   * Handles a change that was refused because another tab or a colleague has sent the document: if the user agrees, the change goes into
+   * the next version, where the line is found by its position. Resolves to false for any other failure.
    */
   async function changeNextVersion(failure: unknown, change: (line?: ShoppingItem) => unknown, lineId?: ShoppingItem['id']) {
     if (!isOutdated(failure)) return false

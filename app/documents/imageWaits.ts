@@ -1,10 +1,10 @@
 import type { Attachment } from '../../model/attachment'
 import { waitStart } from '../core/dialogs/waits'
 
-/** Clients must read and sign, and a page be printed, even when a picture never comes. */
+/** Longest wait for a picture, in milliseconds: a page must be usable and printable even if a picture never arrives. */
 const longest = 8000
 
-/** Keeps a page that is printed waiting until every picture of it is there. Other pages wait for nothing. */
+/** Makes a page that is to be printed wait until all its pictures are loaded. With `isWaiting` false, nothing waits. */
 export function imageWaits(isWaiting = false) {
   const ends: (() => void)[] = []
   function start() {
@@ -15,7 +15,7 @@ export function imageWaits(isWaiting = false) {
   }
   const stop = () => ends.pop()?.()
 
-  /** Only pictures are waited for, not files and films. */
+  /** Whether an attachment is a picture, which the page waits for. Files and videos don't count. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)
   const stopGap = (attachment?: Attachment) => { if (!attachment || waitForUpload(attachment)) stop() }
   return { start, stop, stopGap, waitForUpload }

@@ -5,17 +5,17 @@ import { preferredStoreId } from './preferredStore'
 
 type Id = number | string
 
-/** `redirectUrl`: where the payer approves the payment. */
+/** `redirectUrl`: page of the payment provider on which the payer approves the payment. */
 export interface PaymentAnswer { confirmationId?: string, redirectUrl?: string }
 
-/** What the server keeps beside estimates and invoices: when they are due, and what is paid. */
+/** Requests for the due dates and payments of estimates and invoices. */
 export const invoiceService = {
   getInvoice: (id: Id) => http.get<InvoiceInfo>(`invoice/${id}`, { preferredStoreId: preferredStoreId() }),
   updateInvoice: (invoice: InvoiceInfo) => http.put<InvoiceInfo>(`invoice/${invoice.id}`, invoice),
-  /** Tried again with the same `requestKey`, it is charged once. */
+  /** Adds a payment. Repeated with the same `requestKey`, it is charged only once. */
   addPayment: (id: Id, payment: Payment, requestKey: string) =>
     http.post<PaymentAnswer>(`payment/${id}`, { ...payment, preferredStoreId: preferredStoreId(), requestKey }, { requestKey }),
-  /** `amount`: what is given back. */
+  /** Adds a refund. `amount` is what is given back, as a positive number. */
   addRefund: (id: Id, refund: Payment, requestKey: string) =>
     invoiceService.addPayment(id, { ...refund, amount: -Math.abs(refund.amount) }, requestKey),
   /** Completes a payment that its payer has approved with the provider. */

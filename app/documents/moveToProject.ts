@@ -6,7 +6,7 @@ import { question } from '../core/questions'
 import { res, type TextKey } from '../core/texts/texts'
 import type { DocumentView } from './projectBaseController'
 
-/** Stores the parent and says so. */
+/** Saves the parent project of a document and tells the user that it has moved. */
 async function setParent({ project, base }: DocumentView, parent: { id?: number | null, name?: string | null }, done: TextKey) {
   const before = { parentProjectId: project!.parentProjectId, parentProjectName: project!.parentProjectName }
   Object.assign(project!, { parentProjectId: parent.id ?? null, parentProjectName: parent.name ?? null })
@@ -21,7 +21,7 @@ async function setParent({ project, base }: DocumentView, parent: { id?: number 
   }
 }
 
-/** Asks for the project that a document belongs to. Answers whether it has moved. */
+/** Lets the user choose a project and moves the document there. Resolves to false when the user cancels. */
 export async function moveToProject(view: DocumentView) {
   const choice = await question('select-project', { typeIds: [ProjectType.Project], parentProject: view.project, showCreateProject: true })
   if (!choice) return false

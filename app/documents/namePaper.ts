@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue'
 import { res, type TextKey } from '../core/texts/texts'
 import type { DocumentRecords } from './documentRecords'
 
-/** What is printed is named after its document: the file, and each page from the second on. */
+/** While printing, names the page after its document: for the name of the PDF file, and for the footer from the second page on. */
 export function namePaper(view: Pick<DocumentRecords, 'project' | 'showroom'>, kind: TextKey) {
   let title: string | undefined
   function name() {

@@ -7,7 +7,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
 import { projectService } from './projectService'
 
-/** Answers whether to make an invoice. Where the work is billed already the user is asked, and may open that invoice in place of it. */
+/** Resolves to whether a new invoice is to be made. If the work is billed already, asks the user, who can open that invoice instead. */
 export async function newInvoiceWanted({ id, typeId }: Project) {
   try {
     const { projectList } = await underWait(() => projectService.getPaymentSourceProjects(id!))
@@ -15,7 +15,7 @@ export async function newInvoiceWanted({ id, typeId }: Project) {
     const job = isWork(typeId) && billed.findLast((source) => source.id === Number(id))
     const source = job || billed.findLast((source) => isOffer(source.typeId))
     if (!source) return true
-    // Closing the question does neither.
+    // Closing the question neither makes an invoice nor opens the existing one.
     return await new Promise<boolean>((answer) => {
       confirm({
         caption: res('QV.CONFIRM'), msg: res(job ? 'BD.CREATEJOBINVOICECONF' : 'BD.CREATEINVOICECONF'),

@@ -15,13 +15,13 @@ import { invoiceService, type PaymentAnswer } from './invoiceService'
 import type { DocumentRecords } from './documentRecords'
 
 interface Amounts { tipAmount?: number | null, feeAmount?: number | null, amount?: number | null }
-/** `success`: true when its screen goes on by itself. */
+/** `success` is called after the payment. If it returns true, the caller has handled the rest. */
 type PaymentRequest = Partial<Payment> & { success?: (answer: PaymentAnswer) => boolean | void }
 
-/** What the client ticked to pay now. */
+/** The rows of the payment schedule, with what the client has ticked to pay now. */
 export interface ScheduleChange { items?: PaymentScheduleDetail[], balanceChecked?: boolean, balanceAmount?: number }
 
-/** What can be paid online on an estimate or invoice, and paying it. */
+/** Online payments of an estimate or invoice: which amounts can be paid, and paying them. */
 export function onlinePayments(records: DocumentRecords, getActiveProjectId: () => string | undefined) {
   const none = {
     creditCardPaymentTipAmount: null, creditCardPaymentFeeAmount: null, creditCardPaymentAmount: null, paypalPaymentFeeAmount: null,
@@ -35,7 +35,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   const minimumNextPayment = () => next(true)
   const balancePayment = () => paymentAmounts.balance(records.project!, records.invoice)
 
-  /** Says what card and PayPal would charge. A business may pass its fees on; the server knows them. */
+  /** Updates the amounts that card and PayPal would charge. If the business passes its fees on, the server calculates them. */
   async function updateCreditCardPaymentAmount(given?: number | null) {
     const { project } = records
     if (!project) return
@@ -49,7 +49,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
     const feeOf = (paymentType: 'stripe' | 'paypal') => invoiceService.calcConvenienceFee({ userId: project.userId, paymentType, amount })
     const [card, paypal] = await Promise.allSettled([feeOf('stripe'), feeOf('paypal')])
     if (!isNewest()) return
-    // Without an answer the button stays off: nobody is charged an amount that the page did not show.
+    // After a failed request the pay button stays disabled: nobody is charged an amount that the page didn't show.
     if (card.status === 'fulfilled') {
       const { tipAmount = null, amount, feeAmount = null } = card.value
       Object.assign(amounts,
@@ -63,7 +63,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   const isWithinMax = (amount: number) => amount <= (records.project!.tax?.creditCardMax ?? 0)
   const allowsCard = (amount: number) =>
     !!records.project!.stripeAllowed && !!records.project!.tax?.creditCardEnabled && amount > 0 && isWithinMax(amount)
-  /** A business with PayPal alone can't enable cards, so its limit counts only where one is set. */
+  /** The limit for cards also holds for PayPal, but only if there is one: a business with PayPal alone can't set it. */
   const allowsPaypal = (amount: number) =>
     !!records.project!.paypalAllowed && amount > 0 && (!records.project!.tax?.creditCardMax || isWithinMax(amount))
   const offered = () => ((records.project!.appVersion ?? 0) < 1.616 ? records.project!.estimatedCostWithTax ?? 0 : next(false))
@@ -71,7 +71,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   const offersCard = () => isOpen() && allowsCard(offered())
   const offersPaypal = () => isOpen() && allowsPaypal(offered())
 
-  /** Tried again, also after a lost answer, it is charged once. */
+  /** Pays online. Repeated after a failure or a lost response, the payment is charged only once. */
   async function addPayment(paid: Amounts, paymentType: Payment['paymentType'], { success, ...payment }: PaymentRequest = {}) {
     const { tipAmount, feeAmount } = paid
     const amount = paid.amount || records.invoice?.balance || 0
@@ -88,7 +88,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
       }
     } catch (failure) {
       showError(failure)
-      // What was refused may have been paid from another page.
+      // A refused payment may have been paid on another page already: shows the current state.
       if ((failure as { status?: number }).status === 400) broadcast('refresh')
     }
   }
@@ -104,7 +104,7 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
       records.project.paymentSchedule = { ...records.project.paymentSchedule, balanceChecked, balanceAmount, details: items }
       updateCreditCardPaymentAmount()
     },
-    /** What the page offers to pay by, and whether what is chosen can be paid so. */
+    /** `offers...`: whether the page offers this way to pay. `enable...`: whether the chosen amount can be paid that way. */
     offersCard, offersPaypal, showPayment: () => offersCard() || offersPaypal(),
     enablePayment: () => allowsCard(next(true)),
     enablePaypal: () => allowsPaypal(next(true)),

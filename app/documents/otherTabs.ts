@@ -4,10 +4,10 @@ import { debounceRunner } from '../core/records/debounceRunner'
 
 const key = 'DocumentStored'
 
-/** Something of a document has been stored. */
+/** Tells the other tabs that a document was saved. */
 export const tellOtherTabs = () => authPersistence.setValue(key, Date.now())
 
-/** Calls `read` after another tab has stored something, as soon as this one is seen. */
+/** Calls `read` after another tab has saved a document, but not before this tab is visible. */
 export function followOtherTabs(read: () => unknown) {
   const burst = debounceRunner(500)
   let isBehind = false

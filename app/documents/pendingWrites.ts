@@ -3,7 +3,7 @@ import { tellOtherTabs } from './otherTabs'
 const pending = new Set<Promise<unknown>>()
 let stored = 0
 
-/** Notes a write of a document, for whoever must wait for all of them. Answers it unchanged. */
+/** Registers a running write request, so that allPromisesFinally() waits for it. Returns the same promise. */
 export function addPromise<T>(write: Promise<T>): Promise<T> {
   const settle = () => { pending.delete(write) }
   pending.add(write)
@@ -15,10 +15,10 @@ export function addPromise<T>(write: Promise<T>): Promise<T> {
   return write
 }
 
-/** Done when nothing is on its way any more, whatever became of it. */
+/** Resolves when no write request is running any more, whether they succeeded or failed. */
 export async function allPromisesFinally() {
   while (pending.size) await Promise.allSettled(pending)
 }
 
-/** How many writes have reached the server: whoever reads a document meanwhile may get what stood there before. */
+/** Number of successful write requests. If it changes while a document is being loaded, that response may be outdated. */
 export const countStored = () => stored

@@ -1,9 +1,9 @@
 import { userService } from '../core/user/userService'
 
-/** The store whose prices count; -1 for none. */
+/** Id of the store whose prices are used; -1 for none. */
 export const preferredStoreId = () => userService.getPreferredStoreId() || -1
 
-/** Whoever has not chosen a store goes by that of the first document that names one. */
+/** If the user has no store yet, takes the one that the server's response names. Returns the answer unchanged. */
 export function rememberStore<T extends { preferredStoreId?: number | null } | undefined>(answer: T): T {
   const store = answer?.preferredStoreId
   if (store && store !== -1 && preferredStoreId() === -1) userService.setPreferredStoreId(store)

@@ -24,19 +24,19 @@ declare module '../core/events' {
 }
 
 interface DocumentScreen {
-  /** How the address of the screen begins: /estimate */
+  /** First part of the screen's address: /estimate */
   baseUrl: string
   loadFlags?: LoadFlags
   /** Runs at the end of each load. */
   activateCallback?: () => void
-  /** Loads the print style of what the page shows. */
+  /** Loads the style in which the document is shown and printed. */
   applyTemplateStyle?: (project: Project) => Promise<unknown>
 }
 
 /**
- * The base of every screen that shows one document: loads it with all that belongs to it, saves it, moves it on, sends it.
+ * The base of every screen that shows one document: loads the document with the records around it, saves it, changes its status, sends it.
  *   const view = projectBaseController({ baseUrl: '/estimate', loadFlags: { client: true, showroom: true, eventLog: true } })
- * The screen reads view.project, view.client... and calls what it needs of view.base.
+ * The screen shows view.project, view.client and so on, and calls the functions of view.base.
  */
 export function projectBaseController({ baseUrl, loadFlags = {}, activateCallback, applyTemplateStyle }: DocumentScreen) {
   const document = documentRecords()

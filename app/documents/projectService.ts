@@ -16,49 +16,49 @@ import { preferredStoreId, rememberStore } from './preferredStore'
 type Id = number | string
 
 export interface DocumentEvent { id: number, createdOn: string, eventType: number, value?: string | null }
-/** A document whose work is billed; `hasJob`: an estimate whose work has begun. */
+/** A document whose work can be billed, with the id of its invoice if there is one; `hasJob`: a job was made from this estimate. */
 export interface PaymentSource { id: number, typeId: ProjectType, invoiceProjectId?: number, hasJob?: boolean }
 type Types = { typeIds?: ProjectType[] }
-/** `seenNotes`: what the writer of its description has read. */
+/** `seenNotes`: the notes that the user saw before editing them. */
 type SentProject = Project & { seenNotes?: string[] }
-/** `executeScript` runs the scripts of its forms. */
+/** `executeScript` runs the scripts of the document's forms. */
 interface DocumentSaveOptions extends SaveOptions { executeScript?: true }
 
-/** The id by which a document is saved, printed, linked, exported and paid. */
+/** Returns the id for requests to save, print, link, export and pay a document: the share id, if it has one. */
 export const keyOf = ({ shareId, id }: Project): Id => shareId || id!
 
-/** Another tab or a colleague has sent the document, or goes on with its next version. */
+/** Whether a request failed because another tab or a colleague has sent the document, or already edits its next version. */
 export const isOutdated = (failure: unknown) => (failure as { data?: { code?: string } }).data?.code === 'document_sent'
 
 const withTypes = <Query extends Types>({ typeIds, ...query }: Query) => ({ ...query, typeIds: typeIds?.join(',') })
 
-/** A document is read by both of its ids, a template that is filled in by an address of its own. */
+/** Clears the cached copies of a document: it may be cached under both of its ids, and as a template that is filled in ("quaform"). */
 function clearCache({ id, shareId }: Project) {
   for (const key of [id, shareId]) if (key) for (const path of ['project', 'quaform']) httpCacheService.clear(`${path}/${key}`)
 }
 
-/** The requests for documents of every type. */
+/** Requests for documents of every type. */
 export const projectService = {
   async getProjects(listPath: string, query: Types & { projectId?: Id } & object) {
     if (!['estimates', 'invoices'].includes(listPath)) await fetchUserId()
     return http.get<Lists<ProjectListEntry> | undefined>(listPath, { ...withTypes(query), preferredStoreId: preferredStoreId() })
   },
-  /** A short entry; an empty one when nobody knows the document. */
+  /** Returns a short entry of a document; an empty record when there is none that the user may see. */
   getProjectItem: (id: Id, query: Types = {}) => http.get<Partial<ProjectListEntry>>(`projectselector/${id}`, withTypes(query)),
   getProject: (id: Id, query?: object) =>
     httpCacheService.get<Project>(`project/${id}`, { preferredStoreId: preferredStoreId(), silent: shell.silent, ...query }).then(rememberStore),
-  /** A document of one element, to be filled. */
+  /** Returns a document with one empty element, to be filled in. */
   getElement: () => projectService.getProject('element').then(deepClone),
   clearCache,
 
   createProject: (project: Project = {}, query?: object) => http.post<Project>('project', project, query),
-  /** The next version of a frozen document, which goes on under its id. */
+  /** Makes the next version of a frozen document, which keeps the id. */
   newProject: (project: Project, seen?: Pick<SaveOptions, 'seenStatus'>) => http.post<Project>('project', project, { overwrite: 1, ...seen }),
   copyProject: (project: Project, requestKey?: string) => http.post<Project>('project', project, { copy: true, requestKey }),
   createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null, requestKey?: string }, body?: object) =>
     http.post<Project>('projectfactory', body, query),
 
-  /** Sends the fields that `modified` names; lines and pictures have requests of their own. */
+  /** Saves the fields that `modified` names. Lines and pictures have requests of their own. */
   updateProject({ items, images, scene, estimatedCost, ...project }: SentProject, modified: string[], how: DocumentSaveOptions = {}) {
     const { keepalive, ...more } = how
     const query = { modified: modified.join('|'), ...more }
@@ -68,7 +68,7 @@ export const projectService = {
   },
   deleteProject: (id: Id) => http.delete(`project/${id}`),
 
-  /** Adds the lines of a template, in place of those of an element when there is one. */
+  /** Adds a filled template to a document. With `elementId`, it replaces that element and its lines. */
   projectMerge: (target: Id, template: Project, elementId?: Id | null, requestKey?: string) =>
     http.post<{ element: FormElement, elementId: number }>(`projectmerge/${target}`, template, { elementId, requestKey })
       .finally(() => clearCache({ id: target })),
@@ -89,7 +89,7 @@ export const projectService = {
   completeBidRequest: (info: BidRequestInfo & { businessId?: number | null, clientId?: number | null }) => http.post('request', info),
   acceptBidRequest: (id: Id) => http.post<{ responseProjectId?: number }>(`bid/${id}`),
   declineBidRequest: (id: Id) => http.delete(`bid/${id}`),
-  /** Whoever asked for a bid answers it: Accepted or Declined. */
+  /** Answers a bid that the business has received: `status` is Accepted or Declined. */
   answerBidResponse: (project: Project, status: ProjectStatus) =>
     http.put('bidresponse', { projectId: keyOf(project), status }, { seenStatus: project.status }),
 }

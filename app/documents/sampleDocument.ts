@@ -19,7 +19,7 @@ const checklist: FormElement = {
   ],
 }
 
-/** An estimate for the page of controls. */
+/** Returns a sample estimate for the page of controls. */
 export const sample = (): Project => ({
   id: 2034, appVersion: 1.702, requestDeposit: true, deposit: 30, estimatedCostWithTax: 23_286.55,
   design: {

@@ -8,11 +8,11 @@ import { getUserProfile } from '../core/user/profile'
 
 export const canScheduleEvent = () => hasListener('show-agenda-event') && isEditable(getUserProfile().agenda)
 
-/** Makes an appointment about a document, which stands beside its own schedule. */
+/** Opens a new appointment about a document. The date for which the document itself is scheduled doesn't change. */
 export function scheduleEvent({ id, clientId, propertyId }: Project, more: AgendaItem = {}, options?: EntryOptions) {
   broadcast('show-agenda-event', { agenda: { title: '', projectId: Number(id), clientId, propertyId, ...more }, options })
 }
-/** The same for work to do: it falls to whoever does that. */
+/** Opens a new appointment for a job, with the job's assignee. */
 export const scheduleWork = (project: Project, options?: EntryOptions) => scheduleEvent(project, {
   title: res('TS.WORKORDER'), assignee: project.assignee, assigneeGroupId: project.assigneeGroupId,
 }, options)

@@ -4,15 +4,15 @@ import paper from './paper.css?raw'
 
 const bar = 'style-color style-background-color'
 
-/** What differs between the styles beside their sheets. */
+/** What differs between the styles, apart from their style sheets. */
 export interface DocumentLook {
-  /** The class of the document. */
+  /** CSS class of the document. */
   root?: string
-  /** Classes of its title, which the style sheets colour. */
+  /** CSS classes of the title, which the style sheets colour. */
   title?: string
-  /** The business heads the document, in place of a block marked "From". */
+  /** The business stands at the top of the document as a banner, not as a block beside the client. */
   banner?: boolean
-  /** The same for the block of the business. */
+  /** CSS classes of the block of the business. */
   business?: string
 }
 export const documentLooks: Record<DocumentStyle, DocumentLook> = {
@@ -30,15 +30,15 @@ export const documentLooks: Record<DocumentStyle, DocumentLook> = {
   'top-bar-large': { root: 'top-bar-large', title: bar },
 }
 
-/** Without containers, which Firefox has on the screen alone, paper is wide. */
+/** Firefox ignores container queries in print. The rules for wide pages are repeated there without the query. */
 const wideOnPaper = (sheet: string) => sheet.replace(/@container \(min-width: 34em\)( \{(?:[^{}]|\{[^{}]*\})*\})/g, '$&\n  @supports (-moz-appearance: none) { @media print$1 }')
 
 const sheets = import.meta.glob<string>('./styles/*.css', { query: '?raw', import: 'default' })
 
-/** What a template adds to document.css. Two styles may share a class, so a page holds one of them at a time. */
+/** Returns the CSS that a template adds to document.css. Two styles may share a class, so a page can only use one at a time. */
 export async function sheetOf(template?: DocumentTemplate | null) {
   const { stylesheet, color, backgroundColor, lightBackgroundColor } = template ?? {}
-  // The default style has none.
+  // The default style has no sheet.
   const sheet = await sheets[`./styles/${codeOf(template?.code)}.css`]?.() ?? ''
   const painted = `${paper}\n${wideOnPaper(sheet)}`.replaceAll('$COLOR', () => color ?? '').replaceAll('$BACKGROUNDCOLOR', () => backgroundColor ?? usualColor)
     .replaceAll('$LIGHTBACKGROUNDCOLOR', () => lightBackgroundColor ?? '')

@@ -16,13 +16,13 @@ import type { MoneyDocumentView } from './moneyDocumentController'
 
 const { Pending, Sent, Viewed, Accepted, Overdue } = Status
 
-/** What the business does next with its estimate or invoice: it changes it, does the work, bills it, takes payments. */
+/** The next steps of the business with its estimate or invoice: edit it, make a job or an invoice from it, take payments. */
 export function documentSteps({ view, base, isInvoice, right, state, canSend }: MoneyDocumentView) {
   const { project, hasRight, is, isDeleted, isOwnerView, isShown, isTeam } = state
   const edit = () => { base.enableEdition(() => {}) }
   const canEditAgain = () => !!project().isFrozen && !project().isDeleted && hasRight(getUserProfile()[right])
 
-  /** A job or invoice is made of the document as it was sent, so it is frozen first. Who only reads it makes them of what was sent. */
+  /** Jobs and invoices are made from a frozen document. Users who may not freeze it need one that is frozen already. */
   const canFreeze = () => !!project().isFrozen || !base.isReadOnly()
   const freezeAnd = (next: () => unknown) => base.whenStored(async () => {
     if (!isTeam()) return
@@ -41,7 +41,7 @@ export function documentSteps({ view, base, isInvoice, right, state, canSend }: 
   const sources = () => (view.paymentSourceProjects ?? []).filter(({ typeId }) => isOffer(typeId))
   const createInvoice = async () => { if (await newInvoiceWanted(project())) await freezeAnd(base.createInvoice) }
 
-  /** What follows once the client has accepted: the work, then its bill. */
+  /** Whether the client has accepted this estimate: the next steps are the job, then the invoice. */
   const isAccepted = () => !isInvoice && is(Accepted) && isOwnerView()
   function nextStep() {
     const [estimate] = sources()
@@ -64,7 +64,7 @@ export function documentSteps({ view, base, isInvoice, right, state, canSend }: 
     edit, canEditAgain, createInvoice, createJob, makeProject, openPayments, canPay, canCreateJob, canCreateInvoice, isOverdue, isAccepted,
     nextStep,
     showsEdit: () => isShown() && !base.isReadOnly() && is(Pending, Sent, Viewed),
-    /** An estimate, or an accepted bid, that nobody has made an invoice of. */
+    /** Whether to offer an invoice: for a sent estimate or an accepted bid that has none yet. */
     showsInvoice: () => !isInvoice && isShown() && isOwnerView() && !!project().isFrozen
       && (project().typeId === ProjectType.Estimate || is(Accepted))
       && sources().some(({ invoiceProjectId }) => !invoiceProjectId) && canCreateInvoice(),

@@ -23,7 +23,7 @@ declare module '../core/events' {
 
 const { Draft, Pending, Sent, Viewed, Accepted, Declined, Canceled, Invoiced, Refunded } = Status
 
-/** What an estimate and an invoice do otherwise. */
+/** What differs between estimates and invoices. */
 const kinds = {
   estimate: { right: 'estimates', title: 'MENU.ESTIMATE' },
   invoice: { right: 'invoices', title: 'MENU.INVOICE' },
@@ -39,7 +39,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   const style = templateStyle()
   const asksMoney = (project: Project) => shell.preview && isPayable(project) && (isInvoice || !!project.requestDeposit)
     && !!(project.stripeAllowed || project.paypalAllowed)
-  // What a client pays by is here before their document is shown, which it would push down.
+  // The payment section is loaded before a client sees the document, which would move down otherwise.
   let ClientPayment: Component | undefined
   const fetchPayment = async (project: Project) => {
     if (asksMoney(project)) await loadPayment().then((module) => { ClientPayment ??= module.default }, () => {})
@@ -67,7 +67,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })
     })
   }, stayHere())
-  // Guests describe their business when they want to send what they have written: it has its taxes and style, too.
+  // Guests describe their business just before they send their first document, which then takes over the new taxes and style.
   on('start-described', ({ tax, template }) => {
     if (!project().id || !is(Draft) || project().isFrozen) return
     if (tax && !project().tax?.details?.length) base.taxChange({ ...project().tax, ...tax })
@@ -81,7 +81,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
 
   async function accept() {
     const isSigned = isOwnerView() || !project().signRequired || project().signClient?.scrubId
-    // The signature itself accepts the estimate.
+    // A missing signature is asked for first; signing accepts the estimate, too.
     if (isSigned) await base.acceptEstimate()
     else await checkSignature(Accepted)
   }
@@ -99,15 +99,15 @@ export function moneyDocumentController(kind: MoneyDocument) {
     jumpToProperties, accept,
     decline: () => base.updateStatus(Declined),
     get ClientPayment() { return ClientPayment ??= late(loadPayment) },
-    /** What the client owes, and paying it. */
+    /** Whether to show what the client owes, with the fields to pay. */
     showsPayment: () => isShown() && asksMoney(project()),
     isDraft: () => isShown() && !shell.preview && is(Draft),
-    /** Nobody waits for an answer or for money any more: says why. A replaced version says so itself. */
+    /** Whether to show clients the status: nothing is left to answer or to pay. Replaced versions have a notice of their own. */
     isOff: () => is(Canceled, Invoiced, Refunded) && !project().isReplaced,
-    /** The client answers an estimate; what was replaced takes no answer any more. */
+    /** Whether to show the client the buttons to accept or decline. A replaced version can't be answered any more. */
     isAsked: () => !isInvoice && isShown() && !isOwnerView() && !project().isReplaced,
     asksPayment: () => clientOwesDeposit() && base.showPayment(),
-    /** Whoever pays the deposit accepts by it. */
+    /** Whether "Accept" is enabled. Not while the deposit can be paid by PayPal: that payment accepts the estimate. */
     canAccept: () => !is(Accepted) && (!!project().owned || is(Sent, Viewed, Pending)) && !(clientOwesDeposit() && base.offersPaypal()),
     canDecline: () => !is(Declined) && !project().paidAmount && (!!project().owned || is(Sent, Viewed)),
   }

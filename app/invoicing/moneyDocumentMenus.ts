@@ -10,7 +10,7 @@ import { canScheduleEvent, scheduleEvent } from '../documents/scheduleEvent'
 import { documentSteps } from './documentSteps'
 import type { MoneyDocumentView } from './moneyDocumentController'
 
-/** The menu "more" of an estimate or an invoice, and what a phone offers at its floating button. */
+/** The menu "More" of an estimate or invoice, and the entries of the floating button on phones. */
 export function moneyDocumentMenus(screen: MoneyDocumentView) {
   const { view, base, isInvoice, right, state, print, pdf, canSend, send } = screen
   const { edit, createJob, createInvoice, makeProject, openPayments, ...steps } = documentSteps(screen)
@@ -19,7 +19,7 @@ export function moneyDocumentMenus(screen: MoneyDocumentView) {
 
   const canMove = () => hasRight(getUserProfile()[right]) && hasRight(getUserProfile().projects)
   const schedule = () => base.whenStored(() => scheduleEvent(project()))
-  /** Hours, expenses and mileages become lines of this invoice: its client's are offered first. */
+  /** Adds hours, expenses and mileages to this invoice as lines. Those of its client are offered first. */
   const addWork = () => base.whenStored(async () => {
     const { id, clientId } = project()
     if (await question('show-invoice-maker', { addToProjectId: Number(id), clientId, includeExpenses: true })) broadcast('refresh')

@@ -8,7 +8,7 @@ import type { MoneyDocumentView } from './moneyDocumentController'
 
 const { Draft, Pending, Sent, Viewed, Accepted, Declined, Overdue, Paid, Canceled, Archived } = Status
 
-/** The menu by which an estimate or an invoice moves on. */
+/** Returns the menu to change the status of an estimate or invoice. */
 export function moneyDocumentStatus(screen: MoneyDocumentView): MenuItem[] {
   const { base, isInvoice, state: { project, is }, back, accept, checkSignature } = screen
   const { edit, openPayments } = documentSteps(screen)
@@ -30,7 +30,7 @@ export function moneyDocumentStatus(screen: MoneyDocumentView): MenuItem[] {
   ]
   function changeInvoice(status: Status) {
     if (status === Draft && project().isFrozen) return edit()
-    // What is still open is paid first.
+    // An open balance must be paid first.
     if (status === Paid && !base.isFullyPaid()) return openPayments({ tab: 'payment' })
     base.updateStatus(status)
   }

@@ -3,8 +3,8 @@ import { shell } from '../core/navigation/shell'
 
 const load = () => import('./ownerParts')
 
-// It comes along with the screen itself, also when that is fetched ahead. Without a connection it is asked for again where it is drawn.
+// Starts loading together with the screen. If that fails, the parts are requested again when they are shown.
 if (!shell.preview) load().catch(() => {})
 
-/** Of ownerParts.ts, which a client doesn't load: const DocumentBar = ownerPart('DocumentBar') */
+/** Returns a component of ownerParts.ts, which clients don't load: const DocumentBar = ownerPart('DocumentBar') */
 export const ownerPart = (name: keyof Awaited<ReturnType<typeof load>>) => late(async () => (await load())[name])

@@ -1,4 +1,4 @@
-// What the business sees of its estimates and invoices, and their clients don't.
+// Components of estimates and invoices that only the business needs, not its clients.
 export { default as ItemList } from '../documents/lines/ItemList.vue'
 export { default as DocumentAdds } from './DocumentAdds.vue'
 export { default as DocumentBar } from './DocumentBar.vue'

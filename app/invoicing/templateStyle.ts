@@ -4,7 +4,7 @@ import type { Project } from '../../model/documents/project'
 import { newestOnly } from '../core/records/newestOnly'
 import { documentLooks, sheetOf } from './documentLooks'
 
-/** Dresses the page in the style of its document, as long as its screen stands: the margins of a sheet would hold for every print. */
+/** Applies the style of a document to the page, until its screen is left: its print margins would apply to everything that is printed. */
 export function templateStyle() {
   const look = shallowRef(documentLooks.default)
   const element = document.createElement('style')
@@ -14,7 +14,7 @@ export function templateStyle() {
 
   async function applyTemplateStyle({ template }: Project) {
     const isNewest = ask()
-    // One that can't be loaded leaves the plain page.
+    // If the style can't be loaded, the default style is used.
     const [sheet, code] = await sheetOf(template).then((text) => [text, template?.code], async () => [await sheetOf(), undefined])
     if (!isNewest()) return
     element.textContent = sheet!

@@ -2,7 +2,7 @@ import { taskActions, type TaskKind } from './taskActions'
 import { taskMenus } from './taskMenus'
 import { taskSchedule } from './taskSchedule'
 
-/** The screen of work to do: a job, or the materials to order for one. */
+/** The controller of the screen of a job or a list of materials. */
 export function taskController(kind: TaskKind) {
   const screen = taskActions(kind)
   const plan = taskSchedule(screen)

@@ -14,7 +14,7 @@ import type { TaskSchedule } from './taskSchedule'
 
 const { Draft, Todo, InProgress, Done, Invoiced, ToOrder, Ordered, Delivered } = Status
 
-/** The menu "more" of a job or a list of materials, what a phone offers at its floating button, and the button of the next step. */
+/** The menu "More" of a job or a list of materials, the entries of the floating button on phones, and the main button for the next step. */
 export function taskMenus(screen: TaskActions & TaskSchedule) {
   const { view, base, state, isJob, ready, isDraft, isFrozen, back, moveTo, finalize } = screen
   const { email, canSend, pdf, print, invoiceMaker, projectMaker, moveIntoProject } = screen
@@ -24,7 +24,7 @@ export function taskMenus(screen: TaskActions & TaskSchedule) {
   const canMove = () => hasRight(getUserProfile().jobs) && hasRight(getUserProfile().projects)
   const edit = () => base.updateStatus(Draft)
 
-  /** The head has no room for these on a phone. */
+  /** Returns a menu entry that only phones show, where the toolbar has no room for its button. */
   const onPhone = (label: string, callback: () => unknown, visible?: () => boolean): MenuItem =>
     ({ ...entry(label, callback, undefined, visible), getClass: () => ({ narrow: true }) })
 
@@ -70,7 +70,7 @@ export function taskMenus(screen: TaskActions & TaskSchedule) {
   const isMoving = ref(false)
   const step = (text: string, act: () => unknown, isDone = false) => ({
     text, isDone, isEarly: false,
-    /** After the first press of a double click the button shows the next step already, which the second press must not take. */
+    /** Ignores the second click of a double click: by then the button shows the step after this one. */
     async run({ detail }: MouseEvent) {
       if (isMoving.value || detail > 1) return
       isMoving.value = true
@@ -83,7 +83,7 @@ export function taskMenus(screen: TaskActions & TaskSchedule) {
   })
   const stepTo = (status: Status) => ({
     ...step(findText(`STATUS.${status}`)!, () => base.updateStatus(status), status === Done || status === Delivered),
-    /** The step before it is still being stored. */
+    /** The previous step is still being saved. */
     isEarly: isMoving.value,
   })
   /** The next step of the work, for the main button. */

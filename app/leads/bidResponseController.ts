@@ -13,7 +13,7 @@ import { statusItems, type Answer, type ReceivedDocumentScreen } from './receive
 
 const { BidRequested, Viewed, Bidding, Bidded, Accepted, Declined } = Status
 
-/** The screen of a bid that came back, for whoever asked for it. */
+/** The screen of a bid, for the business that has asked for it. */
 export function bidResponseController(): ReceivedDocumentScreen {
   const view = projectBaseController({
     baseUrl: '/bid-response', loadFlags: { client: true, showroom: true, eventLog: true, waitImages: shell.fullScreen },
@@ -24,7 +24,7 @@ export function bidResponseController(): ReceivedDocumentScreen {
   const is = (status: Status) => view.project?.status === status
   const isOpen = () => isSignedIn() && !!getUserProfile().businessId && base.loaded && is(Bidded)
 
-  /** A refusal leaves the bid as it is, and the screen open. A colleague may have answered meanwhile. */
+  /** Accepts or declines the bid, then leaves the screen. If a colleague has answered meanwhile, asks whether to change that answer. */
   async function answer(status: Status): Promise<void> {
     try {
       await underWait(() => projectService.answerBidResponse(view.project!, status))

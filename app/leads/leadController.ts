@@ -14,7 +14,7 @@ import { statusItems, type Answer, type ReceivedDocumentScreen } from './receive
 
 const { BidRequested, Viewed, Bidding, Accepted, Declined, Canceled } = Status
 
-/** The screen of a lead: somebody asks for a bid. */
+/** The screen of a lead: a request for a bid from somebody else. */
 export function leadController(): ReceivedDocumentScreen {
   const isPreview = urlSimplified().startsWith('/lead-preview')
   const view = projectBaseController({
@@ -33,7 +33,7 @@ export function leadController(): ReceivedDocumentScreen {
     } catch (failure) {
       return showError(failure)
     }
-    // Taxes and print style are those of whoever bids.
+    // The bid gets taxes and style of the business that makes it.
     broadcast('new-bid-response', { project: { ...view.project, tax: null, template: null }, page: '/' })
   }, stayHere())
 

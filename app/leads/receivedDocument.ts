@@ -6,7 +6,7 @@ import type { DocumentView } from '../documents/projectBaseController'
 
 export interface Answer { label: TextKey, isOpen: () => boolean, isChosen: () => boolean, run: () => unknown }
 
-/** A lead or a bid: what somebody else sent, to be answered with yes or no. */
+/** The screen of a lead or a bid, which the user answers with yes or no. */
 export interface ReceivedDocumentScreen {
   view: DocumentView
   options: ItemOptions
@@ -15,7 +15,7 @@ export interface ReceivedDocumentScreen {
   statusItems: MenuItem[]
 }
 
-/** Where the document stands; the steps that are in `can` may be chosen, with what they do. */
+/** Returns the menu of statuses. Only those in `can` can be chosen; they run the given answer. */
 export const statusItems = (view: DocumentView, statuses: Status[], can: { [status in Status]?: Answer }) =>
   statuses.map((status): MenuItem => ({
     label: findText(`STATUS.${status}`),

@@ -4,14 +4,14 @@ import { remembered } from '../core/records/remembered'
 
 export type Deposit = Pick<Project, 'deposit' | 'depositMode' | 'estimatedCostWithTax'>
 
-/** Percent or amount: a new deposit begins with the mode of the last one. */
+/** The mode of the last deposit, percent or amount. New deposits start with it. */
 export const usualMode = () => remembered<DepositMode>('default-deposit-mode', DepositMode.Percent)
 
-/** What a document asks for, to be edited. */
+/** Returns a copy of a document's deposit for editing. */
 export const depositOf = ({ deposit, depositMode, estimatedCostWithTax }: Project): Deposit =>
   ({ deposit, depositMode: deposit ? depositMode : usualMode().value, estimatedCostWithTax })
 
-/** A deposit is at most the whole total. */
+/** Whether the deposit is at most the total of the document. */
 export function isDepositValid({ deposit, depositMode, estimatedCostWithTax }: Deposit) {
   const most = depositMode === DepositMode.Amount ? estimatedCostWithTax ?? 0 : 100
   return !deposit || (deposit > 0 && deposit <= most)

@@ -6,7 +6,7 @@ import { paymentsService } from './paymentsService'
 
 const flush = () => vi.advanceTimersByTimeAsync(0)
 
-/** 1,000.00 with 30 percent before the work, then 200 and 300. */
+/** Opens the schedule for a total of 1,000.00: a deposit of 30 percent, then payments of 200 and 300. */
 async function schedule(props: Partial<ScheduleProps> = {}, amounts = [200, 300], typeId = PaymentScheduleType.Split) {
   const details = amounts.map((amount, index): PaymentScheduleDetail => ({ id: index + 1, amount }))
   vi.spyOn(paymentsService, 'loadPaymentSchedule').mockResolvedValue({ typeId, details })

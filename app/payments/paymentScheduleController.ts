@@ -16,17 +16,17 @@ import { paymentsService } from './paymentsService'
 
 export interface ScheduleProps {
   projectId: number | string
-  /** With taxes. */
+  /** The document's total with taxes. */
   total?: number | null
-  /** Given where the payer chooses what to pay now. */
+  /** What is paid so far. Only given on the client's page, where the client chooses what to pay now. */
   paid?: number | null
   deposit?: number | null
   depositMode?: DepositMode | null
-  /** Of the business, which writes the rows. */
+  /** Set on the page of the business, which edits the rows. */
   showHeader?: boolean
 }
 
-/** How a document is paid: the business writes the rows, the payer ticks those to pay now. */
+/** The payment schedule of a document: the business edits the rows, the client ticks those to pay now. */
 export function paymentScheduleController(given: ScheduleProps, change: (state: ScheduleChange) => void) {
   const state = reactive({
     typeId: undefined as PaymentScheduleType | null | undefined,
@@ -44,12 +44,12 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   }
   const depositDue = () => toAmount(Math.max(toCents(depositAmount()) - toCents(given.paid), 0))
 
-  /** What neither deposit nor rows ask for. */
+  /** What remains of the total after deposit and rows, or after the payments so far if they are higher. */
   const balance = () => {
     const scheduled = toCents(depositAmount()) + rows().reduce((sum, row) => sum + toCents(row.amount), 0)
     return toAmount(toCents(given.total) - Math.max(scheduled, toCents(given.paid)))
   }
-  /** What comes next is always part of the payment, so its tick stays. */
+  /** When the deposit is paid, the next open row, or else the balance, is part of every payment. Its checkbox stays ticked. */
   const isDepositPaid = () => given.paid !== undefined && !depositDue()
   const isBalanceNext = () => isDepositPaid() && rows().every((row) => row.paid || !row.amount)
 
@@ -75,7 +75,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     change({ items: state.items, balanceChecked: state.balanceChecked, balanceAmount })
   }
 
-  /** Without a row it is the balance. Whoever pays a row pays those before it, too. */
+  /** Ticks or unticks a row; without `ticked`, the balance. Ticking includes all rows before it, unticking all rows after it. */
   function check(checked: boolean, ticked?: PaymentScheduleDetail) {
     state.balanceChecked = !ticked && checked
     const index = ticked ? rows().indexOf(ticked) : rows().length
@@ -89,7 +89,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   const pause = debounceRunner(250)
   let last: Promise<unknown> = Promise.resolve()
 
-  /** A row that could not be saved goes out with the next save. */
+  /** Saves the changed rows. A row that could not be saved is sent again with the next save. */
   function saveRows() {
     pause.cancel()
     const saving = last.then(async () => {
@@ -112,7 +112,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     pause.run(() => saveRows().catch(showError))
   }
 
-  /** What was typed is stored before the rows are read anew. */
+  /** Saves what was typed, runs `work`, then loads the rows again. */
   const changeRows = (work: () => Promise<unknown>) => underWait(async () => {
     await saveRows()
     await work()
@@ -125,7 +125,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     state.typeId = typeId
   }
 
-  // A document that is loaded anew knows nothing of what the payer has ticked.
+  // A document that is loaded again has lost the client's ticks, so they are passed on again.
   on('project/loaded', () => { if (given.paid !== undefined && state.typeId !== undefined) tell() })
 
   if (given.showHeader) {

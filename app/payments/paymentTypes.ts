@@ -5,5 +5,5 @@ export type PaymentType = Payment['paymentType']
 
 export const paymentTypeText = (type?: string | null) => (type && findText(`PAYMENT.TYPE.${type.toUpperCase()}`)) || ''
 
-/** How a payment was made, or that its provider still has to confirm it. */
+/** Returns the type of a payment, or "pending" while the provider has not confirmed it. */
 export const paymentLabel = ({ approved, paymentType }: Payment) => (approved ? paymentTypeText(paymentType) : res('PAYMENT.PENDING'))

@@ -37,7 +37,7 @@ interface Entry { amount?: number | null, paymentType: PaymentType, date?: strin
 
 const online: PaymentType[] = ['stripe', 'paypal']
 
-/** Where the business asks for a deposit, takes payments and gives money back. `createToken` makes what stands for the typed card. */
+/** The screen for deposit, payments and refunds of a document. `createToken` returns a token for the typed card. */
 export function paymentsController(createToken: () => Promise<string | undefined> | undefined) {
   const state = reactive({
     tab: 'request' as Tab,
@@ -45,11 +45,11 @@ export function paymentsController(createToken: () => Promise<string | undefined
     refund: { paymentType: 'cash' } as Entry,
     deposit: {} as Deposit,
   })
-  /** How the next payment begins. */
+  /** The type with which the next payment starts. */
   let usualType: PaymentType = 'cash'
   let isOpened = false
 
-  // Asked before the document is stored.
+  // Registered before projectBaseController(), so that a wrong deposit is noticed before the document is saved.
   beforeLeave(() => isDepositValid(state.deposit) || quitPageConfirm())
   const view = projectBaseController({
     baseUrl: baseUrl() === 'invoice' ? '/invoice/payments' : '/estimate/payments',
@@ -57,7 +57,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     activateCallback: activate,
   })
   const { base } = view
-  // Leaving stores what changed, and asks when it can't.
+  // Leaving the screen saves the changes, and asks the user if that fails.
   const back = useScreen({ title: 'MENU.PAYMENTS', back: () => { if (checkDeposit()) base.jumpTo() } })
   const project = () => view.project!
   const [oncePaid, onceRefunded] = [createOnce(), createOnce()]
@@ -68,16 +68,16 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const { invoices, incomes } = getUserProfile()
     return ![invoices, incomes].every((right) => isEditable(right, project(), authPersistence.getUserId()))
   }
-  /** What was paid on the estimate is given back there. */
+  /** What can be refunded here. Payments on the estimate of an invoice are refunded on the estimate. */
   const refundable = () => toAmount(toCents(project().paidAmount) - toCents(project().paidOnCreation))
 
-  /** The first load chooses the tab; later ones leave what was typed. */
+  /** Runs after each load. The first one chooses the tab; later ones keep what was typed. */
   function activate() {
     if (isDepositValid(state.deposit)) state.deposit = depositOf(project())
-    // A load works out the charge for the next payment due, not for what was typed.
+    // Loading has calculated the fees for the next payment due, not for the typed amount.
     if (isOpened) return updateAmounts()
     isOpened = true
-    // The bubble above offers what the business has, on a device that doesn't know yet.
+    // Hides the hint to accept cards: the business does already, but this device may not know yet.
     if (project().tax?.creditCardPaymentConnected) helpBubbleRegistry.ccPaymentEnabled()
     const { tab, paymentType } = addressParams()
     changeQuery('tab', null, false)
@@ -91,7 +91,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     beginPayment()
     beginRefund(lastPaymentType(view.invoice ?? {}))
   }
-  /** What stood in the fields before anybody typed. */
+  /** The suggested amounts of payment and refund, to find out whether the user has typed others. */
   const suggested: (number | null | undefined)[] = []
   askBeforeReload(() => [state.payment, state.refund].some(({ amount }, index) => !!amount && amount !== suggested[index]))
 
@@ -108,7 +108,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     suggested[1] = state.refund.amount
   }
 
-  /** Cards and PayPal may cost a fee. */
+  /** Updates the amount to charge, since payments by card and PayPal may cost a fee. */
   function updateAmounts() {
     if (online.includes(state.payment.paymentType)) base.updateCreditCardPaymentAmount(state.payment.amount)
   }
@@ -125,7 +125,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     return isValid
   }
 
-  /** Whatever follows goes by the deposit, so that is stored first. */
+  /** Checks and saves the deposit, then runs `act`, which depends on the deposit. */
   async function afterDeposit(act: () => unknown) {
     if (!checkDeposit()) return
     try {
@@ -149,13 +149,13 @@ export function paymentsController(createToken: () => Promise<string | undefined
     }))
   }
 
-  /** What the payment takes beyond the balance, in cents. */
+  /** How much the payment exceeds the balance, in cents. Negative when it is lower. */
   const excess = () => toCents(state.payment.amount) - toCents(project().estimatedCostWithTax) + toCents(project().paidAmount)
   const confirmExcess = (reason = '') => confirm({
     caption: res('PAYMENT.PAYMENT'), msg: reason + sentence('PAYMENT.TOOMUCH', money(toAmount(excess()))),
     yesText: 'PAYMENT.ADDPAYMENT', noText: 'QV.CANCEL',
   })
-  /** A colleague may have entered the same payment since this page was loaded. */
+  /** Loads the document again, and asks the user if the payment is too high by now: a colleague may have entered the same payment. */
   async function isStillDue() {
     await reload()
     return excess() <= 0 || confirmExcess(`${res('PAYMENT.MEANWHILE')}<br><br>`)
@@ -200,7 +200,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     try {
       const { confirmationId } = await underWait(() =>
         onceRefunded((requestKey) => invoiceService.addRefund(project().id!, refund, requestKey), refund))
-      // Another press must not give back what is left.
+      // Cleared, so that a second click doesn't refund the rest, too.
       state.refund.amount = null
       await reload()
       if (confirmationId) return alert({ caption: res('PAYMENT.REFUND'), msg: res('PAYMENT.REFUNDCOMPLETED') })
@@ -218,7 +218,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const answer = await askDialog<Income | null>(IncomeTransaction, { title: res('TRANSACTION.TITLE'), scrollFit: true, props: { income } })
     if (answer === undefined) return
     await reload()
-    // What is due next changed with it; how and when it is paid stays as it was entered.
+    // After a deletion another amount is due. The chosen type of payment and the date stay.
     if (!answer && state.payment.amount === suggested[0]) suggestAmount()
     if (answer) await offerReceipt({ amount: answer.amount, paymentType: answer.type as PaymentType ?? paymentType, date: answer.date })
   }
@@ -227,7 +227,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
 
   const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
 
-  /** What an invoice asks for again after a refund. Who gets back all of it owes nothing, and neither does who had paid too much. */
+  /** What the client owes again after this refund. Nothing after a full refund, or when only an overpayment is given back. */
   function owedAgain() {
     const refund = toCents(state.refund.amount)
     const kept = toCents(project().paidAmount) - refund
@@ -239,7 +239,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, owedAgain, refundable,
     depositChange, openPayment, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
-    /** The client reads the deposit as it was sent; an edit makes the next version. */
+    /** Whether the deposit was sent to the client, so that a change needs the next version of the document. */
     wasSent: () => isFrozen() && !isReadOnly() && !base.isReadOnly() && !project().isDeleted,
     edit: () => { base.enableEdition(() => openTab('request')) },
     isByCard: () => state.payment.paymentType === 'stripe' && !!project().stripeAllowed && !isPaid(),
@@ -251,7 +251,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     },
     chooseRefundType(paymentType: PaymentType) {
       const { amount } = state.refund
-      // A sum that was typed stays.
+      // An amount that the user has typed stays.
       if (amount && amount !== suggested[1]) state.refund.paymentType = paymentType
       else beginRefund(paymentType)
     },

@@ -6,7 +6,7 @@ import { recordService } from '../core/http/recordService'
 
 type Id = number | string
 
-/** In which parts documents are paid, and the incomes that payments are, too. */
+/** Requests for payment schedules and for lists of payments. */
 export const paymentsService = {
   loadPaymentSchedule: (projectId: Id) => http.get<PaymentSchedule>('paymentschedule', { projectId }),
   updatePaymentSchedule: (projectId: Id, schedule: Pick<PaymentSchedule, 'typeId'>) => http.put('paymentschedule', schedule, { projectId }),
@@ -16,9 +16,9 @@ export const paymentsService = {
     http.send({ url: 'paymentscheduledetail', method: 'PUT', body: { id, name, amount }, keepalive }),
   deletePaymentScheduleDetail: ({ id }: PaymentScheduleDetail) => http.delete(`paymentscheduledetail/${id}`),
 
-  /** What the business has received, or what was paid on the documents of a project; the newest first. */
+  /** Lists what the business has received, or the payments on the documents of a project; the newest first. */
   getPayments: (query: { projectId?: Id, skip?: number, take?: number }) => http.get<Lists<Transaction>>('payments', query),
 }
 
-/** Payments one by one, and what comes without a document. */
+/** Requests for single payments and for other income. */
 export const incomeService = recordService<Income>('income')

@@ -1,6 +1,6 @@
 import { res, sentence } from '../core/texts/texts'
 
-/** What the server's own provider makes of each test card: one is refused, one takes long. */
+/** The token for each test card. The server accepts the first, refuses the second, and answers slowly for the third. */
 const testCards: Record<string, string> = {
   4242424242424242: 'trial-card', 4000000000000002: 'trial-refused', 4000000000003000: 'trial-slow',
 }
@@ -12,7 +12,7 @@ const digits = (text: string) => text.replace(/\D/g, '')
 
 export const tokenOf = ({ number }: TypedCard) => testCards[digits(number)]
 
-/** What is wrong with a card as far as it is typed. */
+/** Returns the error of a card that may be typed only in part; undefined when there is none. */
 export function cardFault({ number, expiry }: TypedCard, today = new Date()) {
   if (digits(number).length === 16 && !testCards[digits(number)]) return sentence('CARD.TRIALONLY', testCard)
   const [month, year] = [Number(digits(expiry).slice(0, 2)), Number(digits(expiry).slice(2))]

@@ -4,7 +4,7 @@ import type { CardClient, CardElement } from './cardClient'
 import { cardFault, isCardComplete, tokenOf, type TypedCard } from './trialCard'
 import TrialCard from './TrialCard.vue'
 
-/** Takes the place of the card provider where none is set: it knows test cards alone, and no money moves. */
+/** Replaces the client of the card provider when none is set up. Only accepts test cards, and no money is charged. */
 export function trialCardClient(): CardClient {
   const card = reactive<TypedCard>({ number: '', expiry: '', code: '' })
 

@@ -2,7 +2,7 @@ import type { AgendaItem } from '../../model/agenda'
 import type { ProjectListEntry } from '../../model/documents/project'
 import type { CalendarEntry } from '../calendar/calendarView'
 
-/** The appointments of a project in the colours of their jobs, then its jobs that have none, without dates. */
+/** Returns the entries of the project's chart: appointments with the status of their jobs, then jobs without an appointment. */
 export function backlogPlan(jobs: ProjectListEntry[], appointments: AgendaItem[]): CalendarEntry[] {
   const byId = new Map(jobs.map((job) => [job.id, job]))
   const planned = new Set(appointments.map(({ projectId }) => projectId))

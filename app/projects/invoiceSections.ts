@@ -18,7 +18,7 @@ export type HoursEntry = WorkLog & Ticked
 export type ExpenseEntry = Expense & Ticked & { owner?: string | null, expenseCategory?: string | null }
 export type MileageEntry = Mileage & Ticked
 
-/** What an invoice can be made of, in the order of the dialog. `ids` and `mergedName` are the names of the request. */
+/** The kinds of entries that an invoice can contain, in the order of the dialog. `ids` and `mergedName` are field names of the request. */
 const sections = [
   {
     kind: 'jobs', right: 'jobs', include: 'includeJobs', ids: 'selectedJobsIds', label: 'IMAKER.INCJOBS',
@@ -42,6 +42,6 @@ const sections = [
   },
 ] as const satisfies readonly { include: keyof InvoiceMakerOptions, label: TextKey, [rest: string]: unknown }[]
 
-/** Those that the user may see; jobs are those of a project. */
+/** Returns the kinds that the user may see. Jobs are only offered within a project. */
 export const visibleSections = ({ parentProjectId }: InvoiceMakerOptions) =>
   sections.filter(({ kind, right }) => isVisible(getUserProfile()[right]) && (kind !== 'jobs' || parentProjectId))

@@ -8,11 +8,12 @@ import type { ShoppingItem } from '../../model/documents/shoppingItem'
 const sumOf = (lines: ShoppingItem[], amountOf: (line: ShoppingItem) => number | null) =>
   lines.reduce((sum, line) => sum + toCents(amountOf(line)), 0)
 
-/** The lines of a document with what each comes to, markup, discount and taxes included: the total of the job that is made of it. */
+/** Returns each line of a document with its total, including markup, discount and taxes. A job made from the line has the same total. */
 export function lineTotals(project: Project) {
   const items = project.items ?? []
   const total = toCents(recomputeTotals({ items, tax: project.tax, project }).estimatedCostWithTax)
   const lines = items.filter((line) => !isItemGroup(line))
+  // Lines without taxes of their own share the rest of the total in proportion to their amounts.
   const shared = total - sumOf(lines.filter(({ tax }) => tax), itemTotalWithTaxAndMarkup)
   const base = sumOf(lines.filter(({ tax }) => !tax), itemTotalWithMarkup)
   return lines.map((line) => {

@@ -4,20 +4,20 @@ import { http } from '../core/http/http'
 
 type Id = number | string | null | undefined
 
-/** Where the new document belongs. */
+/** Parent project, client and property of the new document. */
 export interface MakerOptions { parentProjectId?: Id, clientId?: Id, propertyId?: Id }
 export interface InvoiceMakerOptions extends MakerOptions {
-  /** The document that asks, with its own lines when `includeProject` says so; entries are those of this document. */
+  /** The document from which the dialog was opened. Only its entries are offered; `includeProject` also adds its own lines. */
   projectId?: Id
-  /** An invoice that takes the lines, in place of a new one. */
+  /** Id of an existing invoice that gets the lines; without it, a new invoice is made. */
   addToProjectId?: Id
   startDate?: Date
   endDate?: Date
-  /** To whom the new invoice belongs, and whose entries are offered at first. */
+  /** The assignee of the new invoice. At first, only entries of this member are offered. */
   assignee?: Id
   assigneeGroupId?: number | null
   includeProject?: boolean
-  /** Begins with the done jobs of the project. */
+  /** Includes the finished jobs of the project at first. */
   includeJobs?: boolean
   includeJobsImages?: boolean
   includeWorkLogs?: boolean
@@ -25,7 +25,7 @@ export interface InvoiceMakerOptions extends MakerOptions {
   includeMileages?: boolean
 }
 
-/** The requests of the makers; each answers the id of the new document. */
+/** Requests that make an estimate or an invoice. Each resolves to the id of that document. */
 export function makerService() {
   const once = createOnce()
   const post = (path: string, body: object) => once(async (requestKey) => {

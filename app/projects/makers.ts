@@ -12,7 +12,7 @@ import { makerService, type InvoiceMakerOptions, type MakerOptions } from './mak
 import ProjectMaker from './ProjectMaker.vue'
 import ProjectPicker from './ProjectPicker.vue'
 
-/** Makes an invoice of done jobs, hours, expenses and mileages. Where there is nothing to choose it is made at once. */
+/** Opens the dialog to make an invoice from jobs, hours, expenses and mileages. If the user may see none of them, makes it at once. */
 export async function showInvoiceMaker(options: InvoiceMakerOptions): Promise<number | undefined> {
   const { projectId = null, clientId = null, addToProjectId = null } = options
   analyticsService.sendEvent('show-invoice-maker', `projectId: ${projectId}, clientId: ${clientId} addToProjectId: ${addToProjectId}`)
@@ -27,11 +27,11 @@ export async function showInvoiceMaker(options: InvoiceMakerOptions): Promise<nu
 export const showEstimateMaker = (options: MakerOptions) =>
   askDialog<number>(EstimateMaker, { title: res('ESTIMATE.MAKER'), props: { options } })
 
-/** Makes a project of the lines of an estimate or a job. */
+/** Opens the dialog to make a project from the lines of an estimate or a job. */
 export const showProjectMaker = (options: { parentProjectId: number }) =>
   askDialog<number>(ProjectMaker, { title: res('PROJECT.MAKER'), props: { sourceId: options.parentProjectId } })
 
-/** Lets the user choose a job or project, or make one; an empty record for "Clear Selection", nothing for "Cancel". */
+/** Lets the user choose or create a job or project. Resolves to an empty record after "Clear Selection", to undefined after "Cancel". */
 export function selectProject(options: ProjectPickerOptions = {}) {
   const { Invoice, WorkJob, Project } = ProjectType
   const { typeIds = [WorkJob, Project] } = options

@@ -10,7 +10,7 @@ import { projectBaseController } from '../documents/projectBaseController'
 import type { InvoiceMakerOptions } from './makerService'
 import { showEstimateMaker, showInvoiceMaker } from './makers'
 
-/** What the screens of a project share: its steps, and what is made of it. */
+/** What all screens of a project need: its records, its status, and the estimates and invoices made from it. */
 export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
   const view = projectBaseController({ baseUrl, loadFlags })
   const { base } = view
@@ -21,7 +21,7 @@ export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
   })
 
   const { project, hasRight, isOwnerView } = documentState(view)
-  /** Where a new document of this project belongs. */
+  /** Parent project, client and property for a new document of this project. */
   const inside = () => {
     const { clientId, propertyId } = project()
     return { parentProjectId: Number(base.getActiveProjectId()), clientId, propertyId }

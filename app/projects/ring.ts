@@ -1,4 +1,6 @@
-/** The parts of a ring of 100 by 100, one a value, from the top on; nothing for 0. Without any value the first is the whole ring. */
+/**
+ * Returns the SVG paths of a ring chart, clockwise from the top: one per value, undefined for 0. If all are 0, the first is the whole ring.
+ */
 export function ringPaths(values: number[]) {
   const total = values.reduce((sum, value) => sum + value, 0)
   const counted = total ? values : values.map((_, index) => (index ? 0 : 1))

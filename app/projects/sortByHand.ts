@@ -1,22 +1,22 @@
 import { onScopeDispose, ref, shallowRef } from 'vue'
 
-/** Near an edge of the window the list scrolls by itself. */
+/** While dragging, the list scrolls near the edges of the window: distance in pixels, and speed in pixels per second. */
 const edge = 25
 const speed = 1000
 
 interface Options<Entry> {
   items: () => Entry[]
-  /** The list on the page: its entries have `data-id` and stand one below the other in equal steps. */
+  /** The list element. Its entries have `data-id` and stand one below the other at equal distances. */
   list: () => HTMLElement | null
-  /** The new order, and what now stands directly before the entry. */
+  /** Called with the new order, the moved entry, and the entry that is now directly before it. */
   moved: (order: Entry[], entry: Entry, before?: Entry) => void
 }
 
 /**
- * Moves the entries of a list by finger, mouse or arrow keys:
+ * Sorts a list by touch, mouse or arrow keys:
  *   <button @pointerdown="start($event, job)" @keydown="step($event, job)">
- * While one is held, `held` is that entry, `gap` the place where it would come to stand, and `aside` tells by how many places each
- * other one makes room. Nothing is moved on the page before the drop: a list of hundreds follows the finger.
+ * While an entry is dragged, `held` is that entry, and `gap` the index where it would be dropped. `aside(index)` returns how many places
+ * another entry moves to make room. The order itself only changes at the drop, which keeps dragging fast in a list of hundreds.
  */
 export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved }: Options<Entry>) {
   const held = shallowRef<Entry>()
@@ -39,7 +39,7 @@ export function sortByHand<Entry extends { id?: unknown }>({ items, list, moved 
 
   function start(event: PointerEvent, entry: Entry) {
     if (event.button || held.value) return
-    // Text would be marked, and a phone would scroll.
+    // Prevents selecting text, and scrolling on phones.
     event.preventDefault()
     const cards = [...list()!.querySelectorAll<HTMLElement>('[data-id]')]
     if (cards.length < 2) return

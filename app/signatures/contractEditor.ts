@@ -7,20 +7,20 @@ import { createOnce } from '../core/records/createOnce'
 import type { Answer } from '../core/http/http'
 import { contractService } from './contractService'
 
-/** Edits a contract of the business or, with a `project`, the one that the document holds a copy of. `done` hears of each change. */
+/** Edits a contract of the business or, with `project`, the document's own copy of a contract. `done` is called after each change. */
 export function contractEditor({ contract: given, project }: { contract?: Contract, project?: Project }, done: () => void) {
   const once = createOnce()
   const startOf = ({ id, name, contract, def }: Contract) => ({ id: id ?? undefined, name: name ?? '', contract: contract ?? '', def: !!def })
   let known = startOf(project ? { id: project.contractId, contract: project.contract } : given ?? {})
   const editor = reactive({
     ...known,
-    /** The contract of the document is still on its way. */
+    /** The contract of the document is still being loaded. */
     isLoading: false,
-    /** Of a document: begun with "+" in the list of contracts. */
+    /** For documents: this contract is new, begun with "+" in the list of contracts. */
     isNew: false,
   })
 
-  /** The document keeps its own text, whatever became of the stored one. */
+  /** Loads the name of the document's contract. The text stays that of the document, whatever the business has changed in its own. */
   async function load() {
     editor.isLoading = true
     try {
@@ -28,7 +28,7 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
       known = startOf({ ...stored, contract: project!.contract })
     } catch (failure) {
       if ((failure as Answer).status !== 404) return showError(failure, { retry: load })
-      // It was deleted: saving stores the text as a new one.
+      // The contract was deleted. Saving creates a new one with this text.
       known.id = undefined
     }
     Object.assign(editor, known, { isLoading: false })
@@ -62,11 +62,11 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
     isNamedHere: () => !project || editor.isNew,
     isModified: () => (['id', 'name', 'contract'] as const).some((field) => editor[field] !== known[field]),
     canDelete: () => !project && !!editor.id && !editor.def,
-    /** Takes a contract of the business, or begins a new one. */
+    /** Uses a contract of the business, or starts a new one. */
     choose(contract: Contract) {
       Object.assign(editor, startOf(contract), { isNew: !contract.id })
     },
-    /** Takes the contract off the document. */
+    /** Removes the contract from the document. */
     hide() {
       Object.assign(project!, { contractId: null, contract: null })
       done()

@@ -6,7 +6,7 @@ import { http } from '../core/http/http'
 export const contractService = {
   getContracts: () => http.get<{ items: Contract[] }>('contracts'),
   getContract: (id: number) => http.get<Contract>(`contract/${id}`),
-  /** `before`: as it was read, so that what others have changed since stays. */
+  /** Creates or saves a contract. With `before`, only fields that differ from it are saved, so that changes of others stay. */
   saveContract: (contract: Contract, requestKey?: string, before?: Contract) => (contract.id
     ? http.put<Contract>(`contract/${contract.id}`, contract, { modified: before && changedFields(before, contract).join('|') })
     : http.post<Contract>('contract', contract, { requestKey })),

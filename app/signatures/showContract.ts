@@ -5,7 +5,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
 import EditContract from './EditContract.vue'
 
-/** Opens the contract of a document, or one of the business. Answers whether it changed; a document then has its new text, unsaved. */
+/** Opens a contract of a document or of the business. Resolves to whether it changed; the caller must then save the document. */
 export async function showContract(request: { contract?: Contract, project?: Project } = {}) {
   if (request.project?.isFrozen) return false
   analyticsService.sendEvent('show-contract')

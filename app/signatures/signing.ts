@@ -20,15 +20,15 @@ type Signer = 'scrub-contractor' | 'scrub-client'
 type Named = { name?: string | null } | null
 interface SignedDocument { base: SigningBase, project: Project, showroom?: Named, client?: Named }
 
-/** How business and client sign a document: the business first, then nothing of it changes any more, then the client. */
+/** Lets business and client sign a document. It is frozen before the client signs, so that nothing can change afterwards. */
 export function signing(view: SignedDocument) {
   const nameOf = (type: Signer) =>
     (type === 'scrub-client' ? view.client?.name || res('SIGN.CLIENT') : view.showroom?.name || res('SIGN.CONTRACTOR'))
 
-  /** The client's signature accepts an estimate. */
+  /** Whether the client's signature also accepts the document, as for an open estimate. */
   const accepts = ({ typeId, status } = view.project) => isOffer(typeId) && status !== Status.Accepted && status !== Status.Paid
 
-  /** Opens the pad; `signed` runs once the signature is stored. */
+  /** Opens the pad. `signed` runs after the signature is stored. */
   async function openPad(type: Signer, signed: () => unknown) {
     const { project } = view
     const control: ScrubControl = {}
@@ -36,7 +36,7 @@ export function signing(view: SignedDocument) {
       const release = holdPage()
       try {
         const saving = control.save?.()
-        // The pad has said that it found no signature.
+        // The pad has already told the user that the signature is missing.
         if (!saving) return release()
         const { id: scrubId, refId: imageId } = await underWait(() => saving)
         view.base.takeSignature({ type, projectId: project.shareId || project.id, imageId, scrubId })
@@ -61,7 +61,7 @@ export function signing(view: SignedDocument) {
     }
   }
 
-  /** Members who only read the document neither sign it nor hand it to the client for that. */
+  /** Whether the user may sign, or let the client sign. Members who may only read the document may not. */
   const canWrite = () => !view.project.ownedSameTeam || !view.base.isReadOnly()
   const isOpen = () => canWrite() && (view.project.status === Status.Draft || isSignable(view.project))
   const canSignContractor = ({ isFrozen, signContractor, ownedSameTeam } = view.project) =>

@@ -17,10 +17,10 @@ import type { ItemListControl, ItemOptions } from './itemListController'
 import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
-/** What the list of lines and the entry of an item may show. */
+/** What the list of lines and the dialog for items may show. */
 export interface LineOptions extends ItemOptions { addTasks?: boolean, allowTax?: boolean }
 
-/** An item that was picked or typed, as a line of a document takes it. */
+/** The fields of an item, picked or typed by the user, that a line takes over. */
 export type ItemChoice = Pick<ShoppingItem,
   'customName' | 'description' | 'productId' | 'productMappingId' | 'attributeGroupId' | 'customProductMappingId' | 'inputQuantity' |
   'customQuantity' | 'customPrice' | 'unitCategory' | 'unit' | 'itemUnitCategory' | 'itemUnit' | 'itemUnitQuantity' | 'tax'
@@ -28,16 +28,16 @@ export type ItemChoice = Pick<ShoppingItem,
 
 interface ItemRequest {
   title: string
-  /** The line to change; without one a new item is asked for. */
+  /** The line to change; without it, the user picks or types a new item. */
   item?: ShoppingItem
   projectId?: number | string
   options: LineOptions & { showClear?: boolean }
   searchItemPlaceHolder?: string
-  /** Limits the search: "type(1)" finds services alone. */
+  /** Limits the search: "type(1)" finds only services. */
   selector?: string
-  /** Nothing new can be typed. */
+  /** The user can only pick existing items, not type new ones. */
   selectionOnly?: boolean
-  /** Where a line without a tax of its own begins. */
+  /** The document's taxes: a line without its own taxes starts with them. */
   documentTax?: Tax | null
 }
 
@@ -50,7 +50,7 @@ declare module '../../core/events' {
 
 interface Lines extends LineMeans { selectedGroup: Ref<GroupSelection | null> }
 
-/** The lines and sections of a document. */
+/** Adds, changes and removes the lines and sections of a document. */
 export function documentLines({ selectedGroup, ...means }: Lines) {
   const { saved: { records, saved }, place, editing, loading } = means
   const { typeInto, forget, writeInTurn, failed } = lineWrites(means)
@@ -72,7 +72,7 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     return name ? `${res(addTasks ? 'QV.ADDATASKTO' : 'QV.ADDANITEMTO')} ${name}...` : res(addTasks ? 'QV.ADDATASK' : 'QV.ADDANITEM')
   })
 
-  /** Where a new line goes: behind the last one of its section, else behind those outside every section. */
+  /** Finds the place for a new line: after the last line of its section, or else after the lines at the top that have no section. */
   function placeFor(elementId?: number | null) {
     const items = records.project!.items!
     const first = elementId ? items.findIndex((line) => line.elementId === elementId) : -1
@@ -116,7 +116,7 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
 
   async function changeLine(item: ShoppingItem, choice: ItemChoice) {
     Object.assign(item, choice)
-    // What was typed before and is still kept would go out after it.
+    // Drops unsaved changes of the same fields, which would be sent later and overwrite this change.
     forget(item.id, Object.keys(choice) as (keyof ItemChoice)[])
     const store = (line = item): Promise<unknown> =>
       shoppingListService.updateShoppingItem(records.project!.id!, { id: line.id, price: line.price, ...choice }, 'customName|customPrice|customQuantity|tax')
@@ -124,13 +124,13 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     await store()
   }
 
-  /** Adds a line, or changes the one that is given, through the choice of items. */
+  /** Opens the dialog for items, then adds a line or changes the given one. */
   async function addItem({ item }: { item?: ShoppingItem } = {}) {
     const { project } = records
     if (!project) return
     if (!selectedGroup.value?.elementId && !selectedGroup.value?.name) {
       const last = lastSection(project.design)
-      // Where all sections are gone the line stands outside, as those do that they have left behind.
+      // In a document without sections, the new line has no section, either.
       if (last?.id && last !== project.design) selectedGroup.value = { elementId: last.id, name: getElementName(last) }
     }
     analyticsService.sendEvent(item ? 'edit-item' : 'add-item')
@@ -140,17 +140,17 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     })
     if (!choice || (item && !Object.keys(choice).length)) return
     const index = item ? project.items!.findIndex(({ id }) => id === item.id) : -1
-    // A copy has lines of its own, in the same places.
+    // The next version of a document has new lines in the same order, so the line is found by its index.
     await editing.enableEdition(() => (item ? changeLine(records.project!.items![index] ?? item, choice) : addLine(choice)))
   }
 
-  /** Stores what was changed in a line of the list. */
+  /** Saves what was changed in a line of the list. */
   function shoppingItemChange(index: number, change: Partial<ShoppingItem>) {
     if (isTemp(records.project!.items![index])) return
     return editing.enableEdition(() => typeInto(records.project!.items![index].id, change))
   }
 
-  /** Removes a line; of a section its heading, and its lines with `withItems`. */
+  /** Removes a line or a section. `withItems` also removes the lines of the section; otherwise they stay. */
   function removeShoppingItem(index: number, withItems = false) {
     if (isTemp(records.project!.items![index])) return
     return editing.enableEdition(async (project) => {
@@ -159,7 +159,7 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
         const element = getElementById(project.design, line.elementId)
         if (!element) return showErrorMsg(res('ERROR.GENERIC'))
         removeElement(project.design, element)
-        // The server removes the element with its line: the design that is held must not bring it back.
+        // The server removes the element together with its heading, so the changed design must not be saved from here.
         saved.forgetChanges()
       } else {
         line.custom = ShoppingItemOp.Delete
@@ -176,7 +176,7 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     })
   }
 
-  /** Adds what comes of a template, or gives an element of the document new answers. */
+  /** Lets the user fill in a template, or change the answers of an element, and adds the result to the document. */
   const fillTemplate = (wish: Pick<TemplateRequest, 'templateId' | 'elementId'>) => editing.enableEdition(async () => {
     await editing.ensureStored()
     const filled = await editing.beforeChanging(() => question('show-template', { home: records.project, ...wish }))

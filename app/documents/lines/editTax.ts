@@ -5,16 +5,16 @@ import TaxDialog from './TaxDialog.vue'
 
 export interface EditedTax {
   tax: Tax
-  /** What becomes of it: new documents begin with it, too; the line follows the document again; it is kept. */
+  /** "save": use these taxes here. "default": also use them for new documents. "reset": the line uses the document's taxes again. */
   answer: 'default' | 'reset' | 'save'
 }
 
 interface Options {
   isItem: boolean
-  /** The line is still being entered: no document can follow its tax yet. */
+  /** The line isn't saved yet, so its taxes can't become the default. */
   isNew?: boolean
 }
 
-/** Edits a copy of the tax of a line or of the document. Answers nothing when it is closed, or saved without a change. */
+/** Opens the dialog for the taxes of a line or a document, and edits a copy. Resolves to undefined when nothing was changed. */
 export const editTax = (tax: Tax | null | undefined, { isItem, isNew }: Options) =>
   askDialog<EditedTax | undefined>(TaxDialog, { title: res(isItem ? 'ITEMS.CUSTOMTAX' : 'ITEMS.TAX'), medium: true, props: { tax, isItem, isNew } })

@@ -3,7 +3,7 @@ import { shell } from '../../core/navigation/shell'
 
 const step = 30
 
-/** What is drawn of a long list: its first entries at once, the others as soon as the page has time. */
+/** Returns the part of a long list that is rendered: the first entries at once, the others step by step when the page has time. */
 export function inSteps<Entry>(entries: () => Entry[]) {
   const drawn = ref(shell.fullScreen ? Infinity : step)
   watch(() => drawn.value < entries().length && drawn.value, (isShort) => {

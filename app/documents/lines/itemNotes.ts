@@ -8,13 +8,13 @@ import { rateText } from './rateText'
 
 export const unitText = (item: ShoppingItem) => itemUnitInfo(item, { text: res, currency: userService.getCurrency() })
 
-/** Discount and taxes that a line has of its own. */
+/** Names the discount and the taxes that a line has of its own. */
 export const ownTaxNotes = ({ tax }: ShoppingItem) => [
   ...tax?.discount ? [`${label('QV.DISCOUNT')} ${rateText(tax.discount, tax.discountMode)}`] : [],
   ...(tax?.details ?? []).filter(({ enable }) => enable).map(({ name, rate }) => `${name || res('ITEMS.TAX')} ${rateText(rate)}`),
 ]
 
-/** What sets the line apart from the others, for the business alone. */
+/** Notes about what is special in a line, such as its own markup. Only the business sees them. */
 export function itemNotes(item: ShoppingItem, projectTax?: Tax | null) {
   const { tax, priceSourceDescription } = item
   const own = priceSourceDescription

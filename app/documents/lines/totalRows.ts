@@ -11,16 +11,16 @@ import { rateText } from './rateText'
 interface TotalRow {
   label: string
   rate?: string
-  /** None: the row only offers something to change. */
+  /** Missing in rows that only offer to add something, such as a markup. */
   amount?: number | null
-  /** It opens the document's taxes. */
+  /** A click opens the document's taxes. */
   isTax?: boolean
   isSum?: boolean
-  /** + for a sum to which a missing price will be added. */
+  /** "+" for a total that will rise, because prices are still missing. */
   sign?: string
-  /** What is asked for now. */
+  /** The amount to be paid next. */
   isNext?: boolean
-  /** One of several payments: its name is free, and may be that of a sum. */
+  /** One of several payments. Its name is free text, and may be the same as that of a total. */
   isPart?: boolean
   noPrint?: boolean
 }
@@ -30,19 +30,19 @@ interface Place {
   project?: Project | null
   readOnly?: boolean
   isFrozen?: boolean
-  /** It is printed or previewed. */
+  /** The document is printed or previewed. */
   printPreview?: boolean
   isTemplate?: boolean
 }
 
-/** Only percentages stand beside the label; a fixed amount stands in the column of amounts. */
+/** Returns a percentage, which stands beside the label. A fixed amount only stands in the column of amounts. */
 const percent = (rate?: number | null, mode?: MarkupMode | null) => (rate && mode !== MarkupMode.Amount ? rateText(rate) : undefined)
 
-/** From the subtotal to the balance. Clients never see the markup: for them it is part of the prices. */
+/** Returns the rows from subtotal to balance. Clients never see the markup, which is part of their prices. */
 export function totalRows(totals: ShownTotals, { tax, project, readOnly, isFrozen, printPreview, isTemplate }: Place): TotalRow[] {
   const { projectTaxDetails, markupAmount, discountAmount, hasUnknownPrice } = totals
   const canOffer = !readOnly && !printPreview
-  // Discounts of single lines count, too: without the row the sum would not add up.
+  // Discounts of single lines count, too: without this row, the amounts would not add up to the total.
   const hasDiscount = !!tax?.discount || !!discountAmount
   const taxes = projectTaxDetails.filter(({ rate }) => !readOnly || rate)
   const rows: TotalRow[] = []
@@ -55,10 +55,10 @@ export function totalRows(totals: ShownTotals, { tax, project, readOnly, isFroze
     rows.push({ label: label('QV.MARKUP'), rate, amount: markupAmount || null, isTax: true, noPrint: true })
   }
   if (hasDiscount || canOffer) {
-    // Beside hours and receipts it holds for a part alone: whoever checks the sum would find another one.
+    // The discount may not apply to all lines, such as hours. The percentage doesn't match the amount then, so clients don't see it.
     const isOfAll = Math.abs((tax?.discount ?? 0) / 100 * (totals.estimatedCost ?? 0) - discountAmount) < 0.1
     const rate = isOfAll || canOffer ? percent(tax?.discount, tax?.discountMode) : undefined
-    // That of a credit makes the credit smaller: it adds to the total.
+    // In a credit, the discount is negative, so this amount is positive.
     rows.push({ label: label('QV.DISCOUNT'), rate, amount: -discountAmount || null, isTax: true })
   }
   for (const { name, rate, value } of taxes) rows.push({ label: name || res('ITEMS.TAX'), rate: rateText(rate), amount: value ?? 0, isTax: true })
@@ -85,7 +85,7 @@ function paymentRows(totals: ShownTotals, isAsked: boolean): TotalRow[] {
     rows.push({ label: withColon(part.name || res('PAYMENT.PAYMENT')), amount: part.amount, isPart, isNext: !depositDue && part === next })
   }
   if (paidAmount) rows.push({ label: res('ITEMS.PAID'), amount: paidAmount })
-  // What follows deposit and parts, as where the client pays them.
+  // What remains after the deposit and the scheduled payments, as on the page where the client pays.
   const rest = left - parts.reduce((sum, { amount }) => sum + toCents(amount), 0)
   const isSplit = isPart || depositDue > 0
   if (isSplit ? rest > 0 : paidOnCreation || paidAmount) rows.push({ label: res('ITEMS.BALANCE'), amount: toAmount(rest), isPart, isNext: !isSplit })
