@@ -13,7 +13,7 @@ import { broadcast, hasListener, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
 
-/** The appointments of a day, a week or a month. */
+/** Controller of the agenda, on its screen and in the panel of the app bar. */
 export function agendaController({ isPanel = false } = {}) {
   const base = calendarBase({
     title: isPanel ? undefined : 'AG.TITLE', viewKey: 'AgendaView', team: { profileCode: 'agenda' },
@@ -23,13 +23,13 @@ export function agendaController({ isPanel = false } = {}) {
   })
   const canNewAgenda = () => isEditable(getUserProfile().agenda) && hasListener('show-agenda-event')
 
-  /** On the selected day it begins at the next quarter of an hour. */
+  /** Opens a new appointment. If no time is given, it begins on the selected day, at the current time rounded to a quarter of an hour. */
   function newItem({ date, dateTime, userId, groupId }: NewEntryRequest = {}) {
     if (!canNewAgenda()) return
     const day = new Date(date ?? base.state.selectedDate)
     const now = new Date()
     day.setHours(now.getHours(), now.getMinutes(), 0, 0)
-    // Of a team's lanes each is one member's.
+    // A click on the lane of a member gives the appointment to that member, also while a whole team is shown.
     const whose = userId || groupId ? { assignee: userId, groupId } : base.shown
     const agenda: AgendaItem = {
       title: '', startDate: (dateTime ?? roundTime(day)).toISOString(), assignee: whose?.assignee, assigneeGroupId: whose?.groupId,
@@ -40,12 +40,12 @@ export function agendaController({ isPanel = false } = {}) {
   const editItem = (item: AgendaItem) =>
     broadcast('show-agenda-event', { agenda: deepClone(item), onSaved: () => base.changed(), onDeleted: () => base.changed() })
 
-  /** With whom and what it is about stands first; from there it is edited. */
+  /** Shows the details of an appointment, from where the user can edit it. */
   const openItem = ({ id, title, clientName, clientId, propertyId, projectId }: AgendaItem) => broadcast('show-appointment', {
     focusType: 'agenda-event', id, clientId, propertyId, projectId, ...title ? { title, msg: clientName } : { title: clientName },
   })
 
-  /** What another screen or a link from outside wants to show. */
+  /** Opens the day or appointment that another screen or a link has asked for. */
   async function openLeft() {
     const { date, id, newEntry } = takeOpened()
     if (date) base.selectDate(date)
@@ -54,7 +54,7 @@ export function agendaController({ isPanel = false } = {}) {
   }
   on('open-schedule', openLeft)
   openLeft()
-  // The address that mails tell.
+  // Links in mails have the id of the appointment in their address.
   const { agendaId } = isPanel ? {} : addressParams()
   if (agendaId) {
     underWait(() => agendaService.getAgendaItem(agendaId)).then((item) => {

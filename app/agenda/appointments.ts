@@ -10,7 +10,7 @@ import { broadcast } from '../core/events'
 import { createOnce } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 
-/** What goes with an appointment that is deleted; nothing when the question is put away. */
+/** Asks whether to delete the series or the job along with an appointment. Returns undefined if the user cancels. */
 export function askWhatToDelete({ projectId, serieId }: AgendaItem) {
   return new Promise<{ serie: boolean, job: boolean } | undefined>((answer) => {
     const alone = () => answer({ serie: false, job: false })
@@ -24,12 +24,12 @@ export function askWhatToDelete({ projectId, serieId }: AgendaItem) {
   })
 }
 
-/** Offers to tell the client that an appointment was set. */
+/** Asks whether to tell the client about an appointment, and if so, opens the message. */
 export async function offerToSend(item: AgendaItem, client: Client) {
   if (await confirm({ caption: res('QV.CONFIRM'), msg: res('BD.ASKSENDAPPOINTMENT') })) await sendAppointment(item, client)
 }
 
-/** Writes to the client when it takes place. */
+/** Opens a message that tells the client when the appointment takes place. */
 export async function sendAppointment(item: AgendaItem, client: Client) {
   try {
     const business = await underWait(() => showroomService.getShowroom())

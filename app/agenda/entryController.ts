@@ -23,18 +23,18 @@ import { floored, halfAnHour, stop } from './entryTimes'
 import { lastReminders } from './reminders'
 
 export interface EntryRequest {
-  /** An appointment or hours. */
+  /** An appointment if `isAgenda`, else hours. */
   entry: CalendarEntry
   isAgenda: boolean
   options?: EntryOptions
-  /** Both show themselves why they failed. `save` may answer what is stored, `remove` false when it asked and nothing was deleted. */
+  /** Both show their errors themselves. `save` may return the stored entry; `remove` returns false if the user cancels. */
   save: (entry: CalendarEntry, silent: boolean) => unknown
   remove: (entry: CalendarEntry) => unknown
-  /** How a stored one stands now. */
+  /** Loads the entry as it is stored now. */
   read?: (entry: CalendarEntry) => Promise<CalendarEntry | undefined>
 }
 
-/** An entry with what every entry has. */
+/** Returns a copy of the entry with defaults for all missing fields. */
 function complete(given: CalendarEntry, isAgenda: boolean): CalendarEntry {
   const entry = deepClone(given)
   const known = new Date(entry.startDate ?? NaN)
@@ -55,7 +55,7 @@ function complete(given: CalendarEntry, isAgenda: boolean): CalendarEntry {
   }
 }
 
-/** The one popup for appointments and hours. The form changes `entry`; it closes when that is stored. */
+/** Controller of the popup for appointments and hours. The form edits `entry`; the popup closes once that is saved. */
 export function entryController({ entry: given, isAgenda, options = {}, save, remove, read }: EntryRequest, close: () => void) {
   const profile = getUserProfile()
   const now = useNow(15_000)
@@ -63,7 +63,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   const before = ref(JSON.stringify(entry))
   const isReadOnly = !!entry.deleted || !isEditable(isAgenda ? profile.agenda : profile.timesheet, entry, authPersistence.getUserId())
 
-  /** A colleague or the client may have moved it meanwhile. What was typed stays. */
+  /** Somebody else may have changed the entry meanwhile. Unsaved edits are kept. */
   on('seen-again', async () => {
     const found = entry.id && await read?.(entry).catch(() => undefined)
     if (!found) return
@@ -73,7 +73,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     Object.assign(entry, now, typed)
   })
 
-  /** What the main button does. A timer that was given an end has finished. */
+  /** What the main button does. A timer that was given an end counts as finished. */
   const step = computed(() => {
     if (isReadOnly) return 'close'
     if (isAgenda || hasEnd(entry)) return 'save'
@@ -85,7 +85,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     return isLong && (!entry.frequency || entry.repeatInterval! > 0)
   })
 
-  /** Answers what is stored, or nothing when it was refused: then all that was typed stays. */
+  /** Saves the entry and returns it. Returns undefined if that fails; the form then keeps everything that was typed. */
   async function store(silent = !!options.readOnlyClient, step?: (timer: CalendarEntry) => void) {
     const sent = deepClone(entry)
     try {
@@ -93,7 +93,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
       const saved = await save(sent, silent) as CalendarEntry | undefined
       return { ...sent, ...saved?.id && { id: saved.id, comment: saved.comment ?? sent.comment } }
     } catch {
-      return undefined // It has been shown.
+      return undefined // The error has been shown already.
     }
   }
   async function storeAndClose(...how: Parameters<typeof store>) {
@@ -102,7 +102,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     return stored
   }
 
-  /** Stores it and goes on editing; a new one has its id from then on. */
+  /** Saves the entry without closing the popup. A new entry gets its id. */
   async function keep() {
     const stored = await store(true)
     if (!stored) return undefined
@@ -114,17 +114,17 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   const steps = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, now.value) }
   const act = () => storeAndClose(undefined, steps[step.value as keyof typeof steps])
 
-  /** Another record begins with this one, once it is stored. A timer goes on as it was. */
+  /** Returns a menu action that saves the entry, closes the popup and calls `next`. A running timer keeps running. */
   const then = (next: (stored: CalendarEntry) => unknown) => async () => {
     const stored = await storeAndClose(true)
     if (stored) next(stored)
   }
-  /** Hours belong to one member, whose rate they begin with. */
+  /** Hours belong to one member, not to a team. Clearing the rate of new hours loads that member's rate. */
   const members = memberMenu(isAgenda ? { profileCode: 'agenda' } : { profileCode: 'timesheet', usersOnly: true }, () => entry, ({ userId }) => {
     Object.assign(entry, { assignee: userId, impersonateUserId: userId })
     if (!entry.id) entry.rate = null
   })
-  /** Of a team, each logs their own hours. */
+  /** Returns the member for a record made from this entry. If the entry belongs to a team, that is the user. */
   const whose = ({ assignee, assigneeGroupId, userId, impersonateUserId }: CalendarEntry) =>
     assignee ?? (assigneeGroupId ? authPersistence.getUserId() : userId ?? impersonateUserId)
   const document = ({ clientId, propertyId }: CalendarEntry) => ({ project: { clientId, propertyId } })
@@ -154,14 +154,14 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
       callback: then((item) => broadcast('new-invoice', document(item))),
     },
     {
-      // A timer that runs is billed once it has ended.
+      // A running timer can't be billed yet.
       label: res('INVOICE.MAKER'), visible: () => !isAgenda && canInvoiceWork(), disabled: () => !hasEnd(entry),
       callback: then(({ clientId, projectId }) => { invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true }) }),
     },
     {},
     {
       label: res('BD.SENDAPPOINTMENT'), visible: () => isStored() && !!entry.clientId,
-      // The client is told the time that is stored.
+      // Save first, so that the message contains the current time.
       async callback() {
         const stored = await keep()
         if (!stored) return
@@ -178,7 +178,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     if (isGone) close()
   }
 
-  /** The client chooses or confirms the time. The link is sent for what is stored, which then has the time that was picked. */
+  /** Saves the appointment, then sends the client a link to choose or confirm its time. The form takes over a time picked there. */
   async function sendScheduleLink() {
     const stored = await keep()
     if (stored) broadcast('send-schedule-link', {
@@ -193,7 +193,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
 
   return reactive({
     entry, members, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
-    // Whoever opened new hours may believe that the timer runs.
+    // New hours always count as changed: the user may believe that the timer is already running.
     isChanged: () => !isReadOnly && ((!isAgenda && !entry.id) || JSON.stringify(entry) !== before.value),
     canPause: () => step.value === 'stop',
     pause: () => storeAndClose(true, (log) => pause(log)),

@@ -31,11 +31,11 @@ interface Shown {
 }
 const fields = { project: 'projectId', client: 'clientId', property: 'propertyId', service: 'productMappingId' } as const
 
-/** The job, client, property and service of an entry: as they are shown, and their pickers. */
+/** The job, client, property and service of an entry, with the dialogs to choose them. */
 export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: EntryView) {
   const profile = getUserProfile()
   const { readOnlyProject, readOnlyClient } = options
-  // A service that is its owner's alone is named to whoever has worked on it, but can't be read.
+  // A colleague's private service can't be loaded, but the entry contains its name.
   const { productMappingId, productMappingName } = entry
   const shown = reactive<Shown>({ service: productMappingName ? { id: productMappingId, label: productMappingName } : undefined })
   const sees = {
@@ -44,7 +44,7 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
     service: !isAgenda && isVisible(profile.items),
   }
 
-  /** What can't be read is shown as none and stays; only a record that is gone is taken out. */
+  /** Loads a linked record when its id changes. If that fails, it isn't shown, but only a deleted one (404) is taken out of the entry. */
   function follow<Name extends keyof Shown>(name: Name, isVisible: boolean, load: (id: number) => Promise<Shown[Name]>) {
     const newest = newestOnly()
     watch(() => entry[fields[name]], async (id) => {
@@ -59,14 +59,14 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
     }, { immediate: true })
   }
   follow('project', sees.project, (id) => projectService.getProjectItem(id))
-  // Who may not see a client is not told the name, either. Asking all the same would say so each time.
+  // Without `clientName`, the user may not see the client. Don't load it: the refusal would show an error each time the popup opens.
   const hidden = entry.id && entry.clientName === undefined ? [entry.clientId, entry.propertyId] : []
   const getClient = async (id: number) => (hidden.includes(id) ? undefined : clientService.getClient(id))
   follow('client', isVisible(profile.clients), getClient)
   follow('property', isVisible(profile.clients), getClient)
   follow('service', sees.service, async (id) => {
     const { label, customItemPrice } = await productService.getCustomItem(id)
-    // New hours begin with the service of the last ones, which costs what it did.
+    // New hours start with the service used last, so they need its price as well.
     if (!entry.id && entry.productMappingId === id) entry.serviceRate ??= customItemPrice
     return { id, label }
   })
@@ -84,7 +84,7 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   }
 
   const set = (change: Partial<CalendarEntry>) => Object.assign(entry, change)
-  /** The schedule of a job opens it. */
+  /** For the schedule of a job, opens the job instead of the dialog. */
   const orJob = (choose: () => unknown) => () => (entry.bindToProject ? navigateTo(`job/${entry.projectId}`) : choose())
 
   async function selectProject() {

@@ -2,7 +2,7 @@ import { ReminderType, type Reminder } from '../../model/agenda'
 import { authPersistence } from '../core/device/authPersistence'
 
 const { FirstReminder, SecondReminder } = ReminderType
-/** A day and half an hour before. */
+/** Seconds from the start of the appointment: a day before, and half an hour before. */
 const offsets = { [FirstReminder]: -86_400, [SecondReminder]: -1800 }
 export const reminderTypes = [FirstReminder, SecondReminder]
 
@@ -12,12 +12,12 @@ const build = (typeId: ReminderType): Reminder => ({ typeId, offsetSec: offsets[
 type Reminders = Reminder[] | null | undefined
 export const hasReminder = (reminders: Reminders, typeId: ReminderType) => !!reminders?.some((one) => one.typeId === typeId)
 
-/** Each kind stands there once at most. */
+/** Returns the reminders with one type switched on or off. Each type occurs at most once. */
 export function switchReminder(reminders: Reminders, typeId: ReminderType, isOn: boolean) {
   const others = (reminders ?? []).filter((one) => one.typeId !== typeId)
   return isOn ? [...others, build(typeId)] : others
 }
 
-/** The next appointment begins with what was chosen last. */
+/** Remembers the choice for the next new appointment. */
 export const rememberReminder = (typeId: ReminderType, isOn: boolean) => authPersistence.setUserValue(lastKey(typeId), isOn || '')
 export const lastReminders = () => reminderTypes.filter((typeId) => authPersistence.getValue(lastKey(typeId))).map(build)

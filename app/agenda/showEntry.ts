@@ -32,13 +32,13 @@ export function showWorkLog({ workLog, options, save, delete: remove, read }: Ev
   })
 }
 
-/** Callers that don't store appointments by themselves hear what became of them. */
+/** Opens an appointment in the popup. Callers pass their own `save` and `delete`, or hear of the result by `onSaved` and `onDeleted`. */
 export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSerie, deleteJob, ...own }: Events['show-agenda-event']) {
   const create = recordOnce(agendaService.postAgenda, agendaService.updateAgenda)
   let stored = agenda
 
   const store = (item: AgendaItem) => underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item)))
-  /** Somebody else has changed its status: that one stays, unless the user wants to change it, too. */
+  /** Saves again if somebody else has changed the status meanwhile. Their status stays, unless the user decides to change it. */
   async function goOnFrom(failure: unknown, item: AgendaItem) {
     const status = statusMeanwhile(failure)
     if (status === undefined) throw failure
@@ -49,7 +49,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
     const saved = await store(item).catch((failure) => goOnFrom(failure, item)).catch(handleError)
     stored = saved
     onSaved?.(saved)
-    // Of one that is off or waits for a time, nobody writes that it was set.
+    // Clients aren't told about an appointment that is canceled or still has no time.
     if (!silent && saved.clientId && ![Canceled, ToSchedule].includes(saved.status!)) offer(saved)
     return saved
   }
@@ -84,5 +84,5 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   })
 }
 
-/** Opened from the attention list. */
+/** Shows the details of an appointment, for the attention list and the agenda. */
 export const showAppointment = (item: FocusItem) => askDialog<void>(AppointmentDetails, { title: res('AG.EVENT'), props: { item }, closeLabel: 'QV.CLOSE' })

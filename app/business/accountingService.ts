@@ -5,13 +5,13 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { http } from '../core/http/http'
 import { returnAddress } from '../core/navigation/returnAddress'
 
-/** What the service's own sign-in gave to this device, and where that leads back to. */
+/** Returns what this device got when the user signed in at the accounting service, and the address to return to from there. */
 const authorisation = () => ({
   code: authPersistence.getQuickBooksCode(), state: authPersistence.getQuickBooksState(), realmId: authPersistence.getQuickBooksRealmId(),
   redirectUrl: returnAddress(), platform: nativeBridge.getPlatform(),
 })
 
-/** The accounting service behind the server. A failure of status 302 tells where to sign in there: see showAccountingError. */
+/** Requests to the accounting service, by way of the server. A failure with status 302 names its sign-in page: see showAccountingError. */
 export const accountingService = {
   sync: (syncMode: QuickBooksSyncMode, projectIds: number[] = []) => http.post('quickbooks', { projectIds, ...authorisation(), syncMode }),
   deleteQuickBooksLink: () => http.delete('quickbooks'),

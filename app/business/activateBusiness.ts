@@ -11,15 +11,15 @@ import { readUserProfile } from '../core/user/profile'
 import BusinessSelector from './BusinessSelector.vue'
 import { profileService } from './profileService'
 
-/** The page goes on in another business, and so does whatever is opened from now on. */
+/** Switches to another business, in this page and in all pages opened later. */
 export async function activateBusinessId(id: number) {
-  // What is typed and not saved belongs to the former one, so its user is asked first.
+  // Unsaved changes belong to the old business: stop here if the user wants to stay and save them.
   if (!await leaveRecord() || !await mayLeave()) return
   await underWait(() => profileService.selectUserBusiness(id))
   await goOnIn(id)
 }
 
-/** Without an id it is the account's current one. Its rights come first, and nothing of the former business stays in the page. */
+/** Goes on in a business, by default the account's current one: loads the user's rights, clears old data and refreshes the screen. */
 export async function goOnIn(id?: number) {
   workIn(id)
   await underWait(readUserProfile)

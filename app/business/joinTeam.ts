@@ -15,8 +15,8 @@ import JoinTeam from './JoinTeam.vue'
 const state = pageState(() => ({ asking: undefined as Promise<boolean> | undefined }))
 
 /**
- * Asks whoever was invited into a team, once they have an account; who belongs to it already goes on there.
- * Answers whether they are in.
+ * Asks invited users to join the team, once they have an account. If they are members already, only switches to that business.
+ * Returns whether they are members.
  */
 export const joinTeam = () => (state.asking ??= ask().finally(() => { state.asking = undefined }))
 
@@ -27,7 +27,7 @@ async function ask(): Promise<boolean> {
   try {
     invitation = await underWait(() => teamService.getInvitation(key))
   } catch (failure) {
-    // A key that is spent stays so; without a connection the next visit of the home screen asks again.
+    // Forget a key that isn't valid. If only the connection was lost, the next visit of the home screen tries again.
     if ((failure as Answer).status === 400) authPersistence.setValue('JoinTeam', null)
     showError(failure)
     return false

@@ -14,14 +14,14 @@ import { profileService } from './profileService'
 type Id = string | number | null | undefined
 interface Whose { businessId?: Id, userId?: Id }
 
-/** Sends what changed, so that others' changes stay. The own rights may be among it. */
+/** Returns a function that saves only the changed fields, to keep changes by others. Then reloads the user's own profile and rights. */
 const storing = <T extends Whose>(before: T, update: (record: T) => Promise<unknown>) => async (record: T) => {
   const { businessId, userId } = before
   await update({ businessId, userId, ...changedPart(before, record) } as T)
   broadcast('reload-profile')
 }
 
-/** Edits what a member may do in a business; answers the profile as it was stored. */
+/** Edits what a member may do in a business. Returns the saved profile. */
 export async function showProfileEdit({ businessId, userId }: Whose) {
   const profile = await underWait(() => profileService.getProfile(businessId, userId)).catch(showError)
   return profile && askDialog<UserProfile>(EditCopy, {
@@ -33,7 +33,7 @@ export async function showProfileEdit({ businessId, userId }: Whose) {
   })
 }
 
-/** Edits what a member wants to be told; answers the settings as they were stored. */
+/** Edits the notifications of a member. Returns the saved settings. */
 export async function showProfileNotifEdit({ businessId, userId }: Whose) {
   const settings = await underWait(() => profileService.getProfileNotif(businessId, userId)).catch(showError)
   if (!settings) return undefined

@@ -4,11 +4,11 @@ import { http } from '../core/http/http'
 
 type Id = string | number | null | undefined
 
-/** What members may do in a business and want to be told, and the businesses of the user. */
+/** The rights and notifications of members, and the businesses of the user. */
 export const profileService = {
-  /** Without ids that of the user where the page works. */
+  /** Returns the profile of a member; by default the user's own in the current business. */
   getProfile: (businessId?: Id, userId?: Id) => http.get<UserProfile>('profile', { businessId, userId }),
-  /** The record names whose it is. */
+  /** Saves the profile of the member named by `businessId` and `userId` in the record. */
   updateProfile: (profile: UserProfile) => http.put('profile', profile, { businessId: profile.businessId, userId: profile.userId }),
   getProfileNotif: (businessId: Id, userId: Id) => http.get<NotificationSettings>('profilenotif', { businessId, userId }),
   updateProfileNotif: (settings: NotificationSettings) => http.put('profilenotif', settings),

@@ -9,7 +9,7 @@ interface Request {
   drop: (trade: ServiceType) => Promise<unknown>
 }
 
-/** Lets the user tick trades; each one is told at once. */
+/** Lets the user tick trades. Each change is saved at once by `add` or `drop`. */
 export function selectIndustries({ selectedServices, add, drop }: Request) {
   askDialog(ServiceCheckList, {
     title: res('QV.ADDDROPINDUSTRIES'), closeLabel: 'QV.CLOSE',

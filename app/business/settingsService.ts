@@ -5,14 +5,14 @@ import { http } from '../core/http/http'
 
 export type OwnBusiness = BusinessSettings & {
   id?: number | null, owner?: boolean, role?: TeamRole
-  /** The form template by which visitors write to it. */
+  /** The form template with which visitors write to the business. */
   leadsForm?: string
-  /** Its documents go to accounting. */
+  /** The business is linked to the accounting service. */
   quickbookConfigured?: boolean | null
 }
 
 interface SavingFlags {
-  /** One more business, whatever the page works in. */
+  /** Creates an additional business instead of changing the current one. */
   createNew?: boolean
   editOnly?: boolean
   requestKey?: string
@@ -20,12 +20,12 @@ interface SavingFlags {
 
 /** The businesses of the user. */
 export const settingsService = {
-  /** The one in which the page works, unless another is named; without an id while it is not described. */
+  /** Returns a business, by default the current one. The record has no `id` until the business is described. */
   getSettings: (businessId?: number | null) => http.get<OwnBusiness>(businessId ? `showroomsettings/${businessId}` : 'showroomsettings'),
-  /** Changes the fields that come along, of the business that they name. */
+  /** Changes only the given fields. `id` names the business; by default the current one. */
   setSettings: (settings: OwnBusiness, flags?: SavingFlags) => http.put<OwnBusiness>('showroomsettings', settings, flags),
   deleteSettings: (businessId: number) => http.delete(`showroomsettings/${businessId}`),
 
-  /** In the public directory. */
+  /** Searches the public directory. */
   findBanner: (query: object) => http.get<{ total: number, items: Banner[] }>('banner', query),
 }

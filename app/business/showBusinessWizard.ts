@@ -9,9 +9,9 @@ declare module '../core/events' {
   interface Events { 'show-business-wizard': WizardOptions | undefined }
 }
 
-/** Screens read anew what was described meanwhile. */
+/** Opens the wizard. After that, all screens load their data again. */
 export async function showBusinessWizard(options: WizardOptions = {}) {
-  // Who works for somebody else has no business to describe.
+  // A user who joins the team of another business doesn't need to describe one.
   if (options.ignoreIfBusinessExists && await joinTeam()) return
   await askDialog(BusinessWizard, { title: res('SETTINGS.BUSINESSINFO'), medium: true, scrollOff: true, props: { options } })
   broadcast('refresh')

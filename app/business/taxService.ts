@@ -4,6 +4,6 @@ import { http } from '../core/http/http'
 /** The markup, discount and taxes that new documents begin with. */
 export const taxService = {
   getTax: () => http.get<Tax>('tax'),
-  /** Changes the fields that come along. With `applyToExistings`, open estimates and invoices follow in how cards pay them. */
+  /** Changes only the given fields. With `applyToExistings`, open estimates and invoices take over the settings for card payments. */
   setTax: (tax: Tax, applyToExistings?: boolean) => http.put<Tax>('tax', tax, { applyToExistings }),
 }

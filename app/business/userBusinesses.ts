@@ -6,7 +6,7 @@ import { showroomService } from './showroomService'
 export interface UserBusiness extends Showroom {
   id: number
   address: string
-  /** The page works in it. */
+  /** This is the current business of the page. */
   active: boolean
 }
 
@@ -15,7 +15,7 @@ const inOrder = (one: UserBusiness, other: UserBusiness) => {
   return one.name === other.name ? one.id - other.id : one.name! < other.name! ? -1 : 1
 }
 
-/** The businesses with these ids, by name. One that can't be read is left out, as long as others can. */
+/** Loads the businesses with these ids, sorted by name. Leaves out those that fail, and throws only if all do. */
 async function businessesOf(ids: (number | string)[]) {
   const answers = await Promise.allSettled(ids.map((id) => showroomService.getShowroom(Number(id))))
   const found = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value?.id ? [answer.value] : []))
@@ -28,8 +28,8 @@ async function businessesOf(ids: (number | string)[]) {
   })).sort(inOrder)
 }
 
-/** Those among which the user can switch. */
+/** Returns the businesses among which the user can switch. */
 export const selectableBusinesses = () => businessesOf(getUserProfile().businessIds ?? [])
 
-/** All to which the user belongs. */
+/** Returns all businesses to which the user belongs. */
 export const allUserBusinesses = async () => businessesOf((await profileService.getUserBusinesses()).businesses?.map(({ id }) => id) ?? [])

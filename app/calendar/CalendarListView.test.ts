@@ -10,7 +10,7 @@ import CalendarListView from './CalendarListView.vue'
 
 afterEach(() => { vi.useRealTimers() })
 
-/** What somebody sees an hour after midnight: of each entry whether it has buttons, then whether one can clock in. */
+/** Shows the list at 1 AM. Returns for each entry whether it has timer buttons, then whether the user can clock in. */
 function timesheetOf(userId: string | null, ...logs: { userId: number, startDate: string }[]) {
   const date = new Date('2026-10-15T01:00:00')
   vi.useFakeTimers({ now: date, toFake: ['Date'] })

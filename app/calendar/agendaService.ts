@@ -15,27 +15,27 @@ export interface AgendaQuery {
   impersonateGroupId?: Id | null
   projectId?: Id | null
   clientId?: Id | null
-  /** Those of jobs that are still drafts, too. */
+  /** Includes the appointments of jobs that are still drafts. */
   includeDraft?: boolean
-  /** The list of members is not needed. */
+  /** Leaves the list of members out of the response. */
   noUsers?: boolean
 }
 
-/** The member for whom somebody writes an entry of the calendar. */
+/** Returns the query parameter that names the member for whom an entry is saved. */
 export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: Id | null, userId?: Id | null }) =>
   ({ impersonateUserId: impersonateUserId || userId || undefined })
 
-/** What was changed since: what a client has booked meanwhile, or another device has stopped, stays as it is. */
+/** Returns the names of the changed fields. The server keeps all others, such as a time that the client has booked meanwhile. */
 export const changesOf = <T extends object>(entry: T, before?: T) => ({
   modified: before && changedFields(before, entry).join('|'),
 })
 
 interface Shared { comment?: string | null, status?: unknown }
 
-/** What went out for an entry at last, by how it stood before: without an answer, the server may have it or not. */
+/** The comment last sent for an entry, by the entry's state before the edit. If the response was lost, the server may have saved it. */
 const sent = new WeakMap<object, string>()
 
-/** Names the comment that its writer saw, and that of their last try: when somebody else has written since, the server keeps both texts. */
+/** Adds the comment that the user saw and the one of their last try. If somebody else has changed it since, the server keeps both texts. */
 export function withSeenComment<T extends Shared>(entry: T, before?: T) {
   if (!before) return entry
   const sentComment = sent.get(before)
@@ -43,7 +43,7 @@ export function withSeenComment<T extends Shared>(entry: T, before?: T) {
   return { ...entry, seenComment: before.comment ?? '', sentComment }
 }
 
-/** What its writer saw of an entry that is read anew: where they have changed it already, that is what stood there before. */
+/** Returns what the user saw of an entry that was loaded again: the new values, or the old ones where they were already editing. */
 export const seenOf = <T extends Shared>(found: T, before: T, edited: T): T => ({
   ...found,
   comment: edited.comment === before.comment ? found.comment : before.comment,
@@ -53,14 +53,14 @@ export const seenOf = <T extends Shared>(found: T, before: T, edited: T): T => (
 export const agendaService = {
   getAgenda: async (query: AgendaQuery) => (await http.get<AgendaAnswer>('agenda', query)) ?? { items: [] },
   getAgendaItem: (id: Id, shareId?: string | null) => http.get<AgendaItem>(`agenda/${id}`, { shareId }),
-  /** Callers name the try, so that an appointment whose answer was lost is not made twice: createOnce(). */
+  /** The `requestKey` of createOnce() prevents a second appointment when a request is repeated after a lost response. */
   postAgenda(item: AgendaItem, requestKey?: string) {
     analyticsService.sendEvent('create_agenda')
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
   updateAgenda: (item: AgendaItem, before?: AgendaItem) =>
     http.put<AgendaItem>(`agenda/${item.id}`, withSeenComment(item, before), { ...writtenFor(item), ...changesOf(item, before), seenStatus: before?.status }),
-  /** `serie` deletes all its times, `deleteJob` its job. */
+  /** `serie` deletes the whole series, `deleteJob` also the job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),
 

@@ -3,51 +3,52 @@ import type { Client } from '../../model/client'
 import type { WorkLog } from '../../model/timesheet'
 
 export interface EntryOptions {
-  /** The caller decided on the job, or on the client: the form only shows it. */
+  /** The job is fixed by the caller: the form shows it, but the user can't change it. */
   readOnlyProject?: boolean
+  /** The client is fixed by the caller: the form doesn't show the client. */
   readOnlyClient?: boolean
 }
 
-/** `save` and `delete` answer promises: the popup closes when they have succeeded. */
+/** `save` and `delete` return promises: the popup closes once they have succeeded. */
 interface Edited<T> {
   options?: EntryOptions
   save?: (entry: T, silent?: boolean) => unknown
   delete?: (entry: T) => unknown
-  /** How it stands now. */
+  /** Loads the entry as it is stored now. */
   read?: (entry: T) => Promise<T | undefined>
 }
 
 declare module '../core/events' {
   interface Events {
-    /** Edits an appointment, a new one when it has no id. Without `save` and `delete` the popup stores it by itself. */
+    /** Opens an appointment in a popup, a new one if it has no id. Without `save` and `delete`, the popup saves and deletes it itself. */
     'show-agenda-event': Edited<AgendaItem> & {
       agenda: AgendaItem
       onSaved?: (saved: AgendaItem) => void
       onDeleted?: () => void
-      /** What is deleted with it; asked when neither is said. */
+      /** What to delete along with the appointment. If neither is set, the user is asked. */
       deleteSerie?: boolean
       deleteJob?: boolean
     }
     'show-work-log': Edited<WorkLog> & { workLog: WorkLog }
-    /** Asked by `question`: the appointment at the time and with the member chosen on the map of its day. */
+    /** Sent by `question`: lets the user choose time and member of an appointment on the map of its day. */
     'show-agenda-map': { agenda: AgendaItem, answer: (moved?: AgendaItem) => void }
-    /** Sends the client a link that lets them choose a time or confirm one; of a stored appointment, or to make one. */
+    /** Sends the client a link to choose or confirm the time of an appointment: of `agenda`, else of a new one. */
     'send-schedule-link': {
       agenda?: AgendaItem
       client?: Client
-      /** A time was picked in the preview. It is stored together with the sending. */
+      /** Called after sending, if the user has picked a time in the preview. The server has already saved that time. */
       onChange?: (time: Pick<AgendaItem, 'startDate' | 'durationSec'>) => void
       onSend?: () => void
       onCancel?: () => void
     }
 
-    /** Entries were stored or deleted: day totals are read again. */
+    /** Entries were saved or deleted: calendars and day totals load again. */
     'timesheet/changed': void
-    /** Entries as they are edited now: the totals of the date slider count them so. */
+    /** Entries that are being edited: the totals of the week strip count them with their unsaved times. */
     'timesheet/override': (AgendaItem | WorkLog)[]
     /** The carousel shows another member or team. */
     'team/changed': void
-    /** The monthly view shows another week at its top. */
+    /** The monthly view was moved to other weeks; the date is the selected day there. */
     'calendar/date/changed': Date
   }
 }

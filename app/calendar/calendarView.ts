@@ -3,10 +3,10 @@ import type { Availabilities } from '../../model/schedule'
 import type { TimesheetDay, WorkLog } from '../../model/timesheet'
 import type { TeamMenuItem } from '../team/memberMenu'
 
-/** What stands in a calendar. */
+/** An entry of a calendar: an appointment or hours worked. */
 export type CalendarEntry = Omit<AgendaItem, 'status'> & Omit<WorkLog, 'status'> & { status?: number | null }
 
-/** What a screen is asked for: an entry on a day, at a time of a member, or from now on. */
+/** Asks the screen for a new entry: on a day (`date`), at a time of a member (`dateTime`), or from now on (`startDate`). */
 export interface NewEntryRequest { date?: Date, dateTime?: Date, startDate?: Date, userId?: AgendaUser['userId'], groupId?: number | null }
 
 /** The member or team whose calendar is shown. */
@@ -21,13 +21,13 @@ export interface ShownMember {
 
 export type ViewId = 'map' | 'daily' | 'weekly' | 'monthly' | 'gantt' | 'list' | 'list-daily' | 'list-weekly' | 'list-noscroll'
 
-/** What the views are given. The screen loads the entries, and owns the selected day and the shown member. */
+/** The props of all views. The screen loads the entries, and owns the selected day and the shown member. */
 export interface CalendarProps {
   view: ViewId
-  /** The entries as a list, and the same day by day. */
+  /** The entries as a list; `timesheet` holds the same entries day by day. */
   model?: CalendarEntry[]
   timesheet?: TimesheetDay<CalendarEntry>[]
-  /** For the weeks that the monthly view shows. */
+  /** Loads the weeks that the monthly view shows. */
   fetchTimesheet?: (start: Date, end: Date) => Promise<TimesheetDay<CalendarEntry>[]>
   modelUsers?: AgendaUser[]
   /** The members and teams to choose from. */
@@ -39,7 +39,7 @@ export interface CalendarProps {
   emptyMsg?: string
   isTimesheet?: boolean
   total?: { totalWeekSec: number }
-  /** The free hours of the week, which the calendar asks for by itself. */
+  /** The free hours of the week, which Calendar.vue loads itself. */
   availabilities?: Availabilities
   /** The appointment that is being placed on the map view. */
   editItem?: AgendaItem
@@ -52,6 +52,6 @@ export interface CalendarEvents {
   change: [start: Date, end: Date]
   team: [item: TeamMenuItem]
   editItem: [item: AgendaItem]
-  /** The entries that could not be loaded are asked for again. */
+  /** The user wants to load the entries again after a failure. */
   retry: []
 }

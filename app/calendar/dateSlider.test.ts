@@ -5,7 +5,7 @@ import { dateSlider } from './dateSlider'
 beforeEach(() => { vi.useFakeTimers({ now: new Date('2026-10-14T10:00') }) })
 afterEach(() => { vi.useRealTimers() })
 
-/** A strip 400 px wide on Wednesday, October 14; answers what it told its screen, days of October as numbers. */
+/** Creates a strip 400 px wide on Wednesday, October 14. `told` holds what the strip reports, as days of October. */
 function strip(view?: string) {
   const told = { selected: 14, range: [11, 18] }
   const days = (...dates: Date[]) => dates.map((date) => date.getDate())
@@ -44,7 +44,7 @@ test('a day that is pressed in the list stays in sight', async () => {
   drag(0, -84)
   props.date = new Date('2026-11-11T00:00')
   await nextTick()
-  // The first line stands above the list.
+  // The first week is hidden above the list.
   expect(slider.weeks[1].start).toEqual(new Date('2026-11-08T00:00'))
 })
 

@@ -8,13 +8,13 @@ import { newestOnly } from '../core/records/newestOnly'
 import { bearsName } from './calendarText'
 
 export interface DateSliderProps {
-  /** Where the range begins that the screen has loaded. */
+  /** Start of the range that the screen has loaded. */
   startDate: Date
   /** The selected day. */
   date: Date
-  /** The totals of the days of a range. */
+  /** Loads the days of a range with their totals. */
   fetchTimesheet?: (start: Date, end: Date) => Promise<TimesheetDay[]>
-  /** "weekly" has a step to each side, "monthly" leaves a bar alone. */
+  /** "weekly" adds an arrow on each side, "monthly" leaves only a bar with the weekdays. */
   view?: string
 }
 interface Tell {
@@ -22,7 +22,7 @@ interface Tell {
   change: (start: Date, end: Date) => void
 }
 
-// In pixels, as the styles have them.
+// Sizes in pixels, the same as in the styles of DateSlider.vue.
 const line = 42
 const gripHeight = 12
 const closedHeight = line + 7 + gripHeight + 2
@@ -32,32 +32,32 @@ const openDays = 28
 const sunday = (date: Date) => getWeek(date).first
 const weeksLater = (date: Date, weeks: number) => addDays(date, 7 * weeks)
 const endOf = (start: Date, isOpen: boolean) => addDays(sunday(start), isOpen ? openDays : 7)
-/** The selected day, or the same weekday of the range when it lies outside. */
+/** Returns the day, or the same weekday in the first week of the range if the day is outside. */
 const keptIn = (date: Date, start: Date, end: Date) =>
   (date < sunday(start) || date >= sunday(end) ? addDays(start, date.getDay()) : date)
 
 type Direction = 'sideways' | 'upDown' | undefined
 
-/** A strip of days that the finger moves: to the side by weeks, down by its grip to a list of weeks. */
+/** Controller of the week strip. Dragging it sideways changes the week, dragging it down opens a list of weeks. */
 export function dateSlider(props: DateSliderProps, tell: Tell) {
   const strip = reactive({
-    /** The Sunday of the week in front, and of the one from which the finger began to move. */
+    /** The Sunday of the shown week, and of the week where the drag began. */
     startDate: sunday(props.startDate), dragDate: sunday(props.startDate),
     isOpen: false, opens: false,
     isDragging: false, isOnGrip: false, isWheeling: false, direction: undefined as Direction,
     x: 0, y: 0, moveX: 0, moveY: 0,
-    /** How far the open list was scrolled before. */
+    /** How far the open list had been scrolled before this drag, in pixels. */
     kept: 0,
     days: [] as TimesheetDay[], overrides: [] as (Entry & { id?: unknown })[],
   })
   const isBar = () => props.view === 'monthly'
   const scrolled = () => (strip.isOnGrip ? 0 : strip.moveY) + strip.kept
-  /** How many weeks the open list stands before the one where it began. */
+  /** How many earlier weeks scrolling has brought into the open list. */
   const above = () => (strip.isOpen ? Math.floor(scrolled() / line) : 0)
   const isList = () => strip.isOpen || strip.opens || strip.moveY > 0
   const shownFrom = () => (isList() ? weeksLater(strip.dragDate, -(above() + 1)) : strip.startDate)
 
-  // A slow finger asks for nothing, a fast one once it rests.
+  // Debounced while the user drags. A slow drag loads nothing until the release, which forces a request.
   const fetching = debounceRunner(150)
   const newest = newestOnly()
   let [lastCall, asked] = [0, '']
@@ -69,7 +69,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
     const range = `${start.toDateString()} ${end.toDateString()}`
     if (isForced || (Date.now() - lastCall <= 250 && range !== asked)) {
       asked = range
-      // What can't be read leaves the totals that are there.
+      // If loading fails, the old totals stay.
       fetching.run(() => {
         const isNewest = newest()
         fetchTimesheet(start, end).then((days) => { if (isNewest()) strip.days = days }, () => {})
@@ -83,7 +83,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   }
   watch(() => props.date, (date) => {
     goTo(date)
-    // Its week stands on top of the list, however far that was scrolled.
+    // Undo the scrolling, so that the week of the day is the first one in the list.
     strip.kept = 0
     const end = endOf(date, strip.isOpen)
     tell.select(date, strip.startDate, end)
@@ -101,7 +101,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
     analyticsService.sendEvent('date-slider-change', start.toISOString())
   }
 
-  /** A week on or back, by the arrows. */
+  /** Goes to the next week (1) or the previous one (-1). */
   function step(weeks: number) {
     if (isBar() || strip.isOpen) return
     goTo(weeksLater(strip.startDate, weeks))
@@ -146,11 +146,11 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
     if (!strip.isDragging) return
     const { isOpen, opens, direction } = strip
     strip.isDragging = false
-    // A press that went nowhere selects a day, or nothing.
+    // Without a direction there was no drag: the press counts as a click, which selects the day.
     if (direction) settle(isOpen && !opens ? sunday(props.date) : strip.startDate, isOpen, opens)
   }
 
-  /** Opens the list of weeks, or closes it over the week of the selected day. */
+  /** Opens the list of weeks, or closes it and shows the week of the selected day. */
   function toggle() {
     if (!isBar()) settle(strip.isOpen ? sunday(props.date) : strip.startDate, strip.isOpen, !strip.isOpen)
   }
@@ -167,7 +167,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   }
   onScopeDispose(() => clearTimeout(wheelEnds))
 
-  /** The total of a day, with the entries as they are edited now. */
+  /** Returns the total of a day in seconds. Entries that are being edited count with their unsaved times. */
   function totalOf(day: Date) {
     const known = strip.days.find(({ startDate }) => areSameDatesOnly(startDate, day))
     if (!strip.overrides.length) return known?.totalSec ?? 0
@@ -198,7 +198,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
       const base = strip.isOpen ? openHeight : closedHeight
       return strip.isOnGrip || !strip.isOpen ? Math.max(closedHeight, base + strip.moveY) : base
     }),
-    /** How far the lines stand from their places. */
+    /** Vertical offset of the weeks in pixels. */
     shift: computed(() => (isList() ? scrolled() * Number(strip.isOpen) - above() * line - line : 0)),
     select: (day: Date) => tell.select(day, strip.startDate, endOf(strip.startDate, strip.isOpen)),
   })

@@ -1,6 +1,6 @@
 /**
- * Hears of a pointer that was pressed wherever it goes, until it is released: a mouse leaves a strip with its first move. As soon as `move`
- * answers that it drags, it belongs to the element and presses nothing.
+ * Follows a pressed pointer until its release, also outside of the element. Once `move` returns true, the press is a drag:
+ * the element captures the pointer, and the release doesn't count as a click.
  */
 export function followPointer(element: HTMLElement, move: (event: PointerEvent) => boolean, release: (event: PointerEvent) => void) {
   const listening = new AbortController()
@@ -21,7 +21,7 @@ export function followPointer(element: HTMLElement, move: (event: PointerEvent) 
   window.addEventListener('pointercancel', end, { signal })
 }
 
-/** Safari ends a drag with a click on what it began on. */
+/** Stops the click that Safari sends at the end of a drag to the element where it began. */
 function dropClick() {
   const listening = new AbortController()
   window.addEventListener('click', (event) => event.stopPropagation(), { capture: true, signal: listening.signal })

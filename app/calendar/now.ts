@@ -1,6 +1,6 @@
 import { onScopeDispose, shallowRef } from 'vue'
 
-/** The time, which moves on with the minute: running figures, the line of now, and "today" after midnight. */
+/** Returns the current time, updated every minute: for running timers, the line at the current time, and "today" after midnight. */
 export function useNow(every = 60_000) {
   const now = shallowRef(new Date())
   const timer = setInterval(() => { now.value = new Date() }, every)

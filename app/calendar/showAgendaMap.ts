@@ -4,7 +4,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
 import AgendaMap from './AgendaMap.vue'
 
-/** Answers the appointment at the time and with the member that were chosen on the map of its day. */
+/** Lets the user move an appointment on the map of its day. Returns it with the chosen time and member. */
 export function showAgendaMap(agenda: AgendaItem) {
   analyticsService.sendEvent('show-agenda-map-view')
   return askDialog<AgendaItem>(AgendaMap, { title: res('MAP.MAP'), wide: true, noScroll: true, scrollOff: true, props: { agenda } })

@@ -25,7 +25,7 @@ export interface HourlyRate { labor: LaborTemplate, rate: number | null }
 
 export const timesheetService = {
   getWorkLog: async (query: WorkLogQuery) => (await http.get<{ items: WorkLog[] }>('worklog', query))?.items ?? [],
-  /** Callers name the try, so that hours whose answer was lost don't count twice: createOnce(). */
+  /** The `requestKey` of createOnce() prevents double hours when a request is repeated after a lost response. */
   postWorkLog(log: WorkLog, requestKey?: string) {
     analyticsService.sendEvent('create_worklog')
     return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
@@ -33,7 +33,7 @@ export const timesheetService = {
   updateWorkLog: (log: WorkLog, before?: WorkLog) =>
     http.put<WorkLog>(`worklog/${log.id}`, withSeenComment(log, before), { ...writtenFor(log), ...changesOf(log, before) }),
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
-  /** What a client pays for an hour of work: it stands in the first element of a template. */
+  /** Returns what a client pays for an hour of work: the rate in the first line of the template "labor". */
   async getHourlyRate(): Promise<HourlyRate> {
     const labor = await http.get<LaborTemplate>('project/labor')
     return { labor, rate: labor.design.children[0]?.rate ?? null }
@@ -42,6 +42,6 @@ export const timesheetService = {
     const [hours, ...others] = design.children
     return http.post('calc', { ...labor, design: { ...design, children: [{ ...hours, rate }, ...others] } }, { projectId: 'labor' })
   },
-  /** What an hour of a member costs, where nothing else is said. */
+  /** Returns what an hour of a member costs the business by default. */
   getDefaultRate: async (userId: Id) => (await teamService.getTeamMember(userId)).defaultRate,
 }

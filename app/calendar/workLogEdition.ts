@@ -18,7 +18,7 @@ function changed() {
   broadcast('timesheet/changed')
 }
 
-/** Today a timer begins; on another day half an hour is proposed. */
+/** Returns new hours: today a timer without an end, on any other day half an hour. */
 export function hoursOn({ date, dateTime, startDate }: NewEntryRequest, selected = new Date()): WorkLog {
   const now = new Date()
   const start = new Date(dateTime ?? date ?? startDate ?? selected)
@@ -26,7 +26,7 @@ export function hoursOn({ date, dateTime, startDate }: NewEntryRequest, selected
   return { startDate: start.toISOString(), ...!areSameDatesOnly(start, now) && { durationSec: 1800 } }
 }
 
-/** Opens the popup for new hours; `done` gets them once they are stored. */
+/** Opens the popup for new hours; `done` is called once they are saved. */
 export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown, options?: Options) {
   const store = recordOnce(timesheetService.postWorkLog, timesheetService.updateWorkLog)
   async function save(edited: WorkLog) {
@@ -58,7 +58,7 @@ function workLogEdition(log: WorkLog, options?: Options) {
 
 const timerFields = ['startDate', 'durationSec', 'pauseDurationSec', 'lastPauseDate'] as const
 
-/** Takes the next step of a timer from where it stands now: another device may have paused or stopped it. What was edited here stays. */
+/** Loads the stored state of a timer, which another device may have changed, and then calls `step` on it. Keeps what was edited here. */
 export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step?: (log: T) => void) {
   const [stored] = await timesheetService.getWorkLog({ workLogId: log.id! })
   const edited = changedFields(known, log)
@@ -66,7 +66,7 @@ export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step?: (
   step?.(log)
 }
 
-/** What a list of hours asks for: to open an entry, or to pause or resume its timer. */
+/** Opens hours in the popup or, with `pauseResume`, pauses or resumes their timer. */
 export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, options?: Options) {
   if (!pauseResume) return workLogEdition(item, options)
   const log = deepClone(item)
@@ -81,7 +81,7 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, o
   changed()
 }
 
-/** The timer that the attention list names. */
+/** Opens the timer that the attention list names. */
 export async function workLogEditionOnId(workLogId: number | string) {
   const logs = await underWait(() => timesheetService.getWorkLog({ workLogId })).catch(() => [])
   if (logs.length === 1) workLogEdition(logs[0])

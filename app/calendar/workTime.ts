@@ -4,22 +4,22 @@ import { isSameId, type Id } from '../team/teamMembers'
 
 const since = (date: WorkLog['startDate'], now: Date) => diffSec(now, new Date(date!))
 
-/** What was worked until now, without pauses. */
+/** Returns the seconds worked until now, without pauses. */
 export function workedSec(log: WorkLog, now: Date) {
   if (hasEnd(log)) return log.durationSec!
   return Math.max(0, Math.round(since(log.startDate, log.lastPauseDate ? new Date(log.lastPauseDate) : now) - (log.pauseDurationSec ?? 0)))
 }
 
-/** Whether somebody's timer runs. That of a colleague keeps nobody from clocking in; visitors have none, and no id. */
+/** Whether a timer of this user is running; timers of colleagues don't count. A visitor has no id, and no colleagues either. */
 export const isClockedIn = (logs: WorkLog[], userId: Id) => logs.some((log) => !hasEnd(log) && (!userId || isSameId(log.userId, userId)))
 
-/** The pause that lasts now. */
+/** Returns the seconds of the current pause. */
 export const pausedNowSec = (log: WorkLog, now: Date) => (isPaused(log) ? Math.max(0, Math.round(since(log.lastPauseDate, now))) : 0)
 
-/** All pauses together. */
+/** Returns the seconds of all pauses together. */
 export const pausedSec = (log: WorkLog, now: Date) => (log.pauseDurationSec ?? 0) + pausedNowSec(log, now)
 
-/** The record changes alone: the caller stores it. */
+/** Pauses a timer. Like `resume`, only changes the record: the caller saves it. */
 export function pause(log: WorkLog, now = new Date()) {
   log.lastPauseDate ??= now.toISOString()
 }

@@ -5,7 +5,7 @@ import { http } from '../core/http/http'
 
 type Id = number | string
 
-/** What goes out with a booking link, and the time that was picked for it. */
+/** The message that is sent with a booking link, and the time picked for it. */
 export interface ScheduleMessage extends Partial<Pick<AgendaItem, 'durationSec'>> {
   clientId?: Id | null
   agendaId?: Id | null
@@ -22,7 +22,7 @@ const send = (action: ShareAction, message: ScheduleMessage, requestKey: string)
   http.post('share', { ...message, action }, { requestKey })
 
 export const scheduleService = {
-  /** What a link offers, or without one what it would. */
+  /** Returns what the client sees behind a link, or without `shareId` a preview of that. */
   getSchedule: (shareId?: string | null, agendaId?: Id | null) =>
     http.get<Schedule>(shareId ? `schedule/${shareId}` : 'schedule', { now: new Date(), agendaId }),
   updateSchedule: (shareId: string, { dateTime, durationSec }: ScheduleSlot) => http.put<Schedule>(`schedule/${shareId}`, { dateTime, durationSec }),

@@ -27,7 +27,7 @@ export const showSendScheduleLink = (options: Events['send-schedule-link']) => v
       ScheduleOptions, { title: res('CLIENT.SENDSCHEDULE'), medium: true, props: { agenda } })
     if (!choice) return
     const { isConfirmation, slot } = choice
-    // The time travels with the link, and no second save sets it back.
+    // The picked time is saved by the request that sends the link, not by a request of its own.
     const time = slot && { dateTime: slot.dateTime, durationSec: slot.durationSec }
     const once = createOnce()
     const send = (way: 'email' | 'sms', request: typeof scheduleService.shareByEmail, message: ScheduleMessage) => {

@@ -1,7 +1,7 @@
 import { areSameDatesOnly, clockDate } from '../../model/dates/dates'
 import type { ScheduleSlot } from '../../model/schedule'
 
-/** The times day by day, in the order in which they come. */
+/** Groups sorted times by day, in the time zone of the business. */
 export function buildSlots(slots: ScheduleSlot[], timeZone?: string) {
   const days: { day: Date, slots: (ScheduleSlot & { clock: Date })[] }[] = []
   for (const slot of slots) {

@@ -12,7 +12,7 @@ import { res } from '../core/texts/texts'
 
 const emptyPassword = () => ({ password: '', newPassword: '', confirmPassword: '' })
 
-/** How somebody signs in: their password, their address, or whose account it is. */
+/** Controller for the sign-in data: password and mail address, or the provider of the account. */
 export function accountController(back: () => void) {
   const { getEmail, getProvider, getUserName } = authPersistence
   const once = createOnce()
@@ -24,7 +24,7 @@ export function accountController(back: () => void) {
     storedEmail: computed(() => getEmail() ?? ''),
     password: emptyPassword(),
     changePasswordError: '',
-    /** The field that it is about. */
+    /** The field to which `changePasswordError` belongs. */
     wrong: '',
     email: getEmail() ?? '',
     emailPassword: '',
@@ -43,7 +43,7 @@ export function accountController(back: () => void) {
       }
     },
 
-    /** The mail leads to a page where a password is chosen. */
+    /** Sends a mail with a link to choose a new password. */
     async lostMyPwd() {
       try {
         await underWait(() => authService.forgotPassword(account.storedEmail))

@@ -11,7 +11,7 @@ import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
 import { stayHere, validateLogin } from '../core/user/signedIn'
 
-/** The phone's permissions, the end of an account, and what helps to find faults. */
+/** Controller for the phone's permissions, the deletion of the account, help bubbles and the debug screen. */
 export function advancedController() {
   const isAllowed = ref(isContactsAllowed_LocalOnly())
 

@@ -1,5 +1,5 @@
 import { showDialog } from '../core/dialogs/dialogs'
 import DebugLog from './DebugLog.vue'
 
-/** The requests that the phone's native part has noted. For who looks for faults, so its few words are English. */
+/** Shows the requests that the native part of the phone app has logged. Only for developers, so the texts are not translated. */
 export const showDebugScreen = () => showDialog(DebugLog, { title: 'Debug Screen', closeLabel: 'QV.CLOSE', wide: true })

@@ -2,12 +2,12 @@ import type { ImportLayout, ImportList, ImportPreview } from '../../model/exchan
 import type { ReportKind } from '../../model/reports/reports'
 import { http } from '../core/http/http'
 
-/** Files that come in and go out. */
+/** Import and export of files. */
 export const exchangeService = {
   getProductList: () => http.get<ImportList[]>('upload/imports'),
   deleteProductList: (id: number) => http.delete<void>(`upload/${id}`),
   loadImportLayout: (id: number) => http.get<ImportPreview>(`import/${id}`),
-  /** Brings the lines in and answers how many; a hundred thousand take minutes. */
+  /** Imports the lines and returns how many. A hundred thousand take minutes, so the request has a long timeout. */
   updateImportLayout: (id: number, body: ImportLayout) =>
     http.send<{ count: number }>({ url: `import/${id}`, method: 'POST', body, patience: 1200 }).then(({ data }) => data.count),
   async exportCsv(kind: ReportKind | 'invoice' | 'transaction') {

@@ -4,17 +4,15 @@ import { http } from '../core/http/http'
 
 interface ExceptionsQuery { startDate?: Date, personal?: boolean }
 
-/**
- * When the business is open, its holidays and the user's time off. Changes of the week answer all of it. Whoever is elsewhere reads the
- * clock times of the business, too, so the server needs to know by which clock this device shows its moments.
- */
+/** The time zone of this device. In another zone, users still see the clock times of the business, so the server must convert them. */
 const here = () => ({ timeZone: timeZone() })
+/** Opening hours, holidays and the user's time off. Each change of the opening hours returns the whole week. */
 export const openHoursService = {
   getOpenHours: () => http.get<OpenHoursAnswer>('openhours', here()),
   setOpenHour: (slot: OpenHourSlot) => http.put<OpenHoursAnswer>('openhours', slot, here()),
   addOpenHour: (slot: OpenHourSlot, requestKey?: string) => http.post<OpenHoursAnswer>('openhours', slot, { ...here(), requestKey }),
   deleteOpenHour: (id: OpenHourSlot['id']) => http.delete<OpenHoursAnswer>(`openhours/${id}`, undefined, here()),
-  /** The business has its hours where this device is now. */
+  /** Sets the time zone of the business to that of this device. */
   moveHere: () => http.put<OpenHoursAnswer>('openhours/zone', here(), here()),
   getOpenHourExceptions: (query: ExceptionsQuery) => http.get<OpenHourExceptions>('openhourexceptions', { ...here(), ...query }),
   setOpenHourException: (item: OpenHourException) => http.put<OpenHourException>(`openhourexceptions/${item.id}`, item, here()),

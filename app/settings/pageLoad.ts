@@ -6,11 +6,11 @@ import { getMessageFromRes } from '../core/http/serverErrorText'
 import { askBeforeLeaving } from '../core/records/leaving'
 import { savedRecord } from '../core/records/savedRecord'
 
-/** Loads what a page of the settings shows. <SettingsPage :page="page"> then draws its slot, or says why it could not be loaded. */
+/** Loads the data of a settings page. <SettingsPage :page="page"> then shows its slot, or why loading has failed. */
 export function pageLoad(ask: () => Promise<unknown>) {
   const page = reactive({ failure: '', isLoaded: false, load })
   let last: Promise<void> | undefined
-  /** One after the other, so that the newest answer is what stays. */
+  /** Waits for the previous load, so that the newest response wins. */
   function load() {
     last = underWait(async () => {
       await last
@@ -24,14 +24,14 @@ export function pageLoad(ask: () => Promise<unknown>) {
   return page
 }
 
-/** What changed of a record; a save sends nothing else. */
+/** Returns only the given fields of a record: a save sends only those that changed. */
 export const pick = <T extends object>(record: T, fields: string[]) =>
   Object.fromEntries(Object.entries(record).filter(([field]) => fields.includes(field))) as Partial<T>
 
-/** A page of the settings with its record and the button "Save", which leaves it: <SettingsPage :page="page" @save="page.save"> */
+/** Loads a settings page with a record to edit. Its button "Save" saves the changes and goes back: <SettingsPage :page="page"> */
 export function savedPage<T extends object>({ load, store, canSave = () => true, back }: {
   load: () => Promise<T>
-  /** Gets what changed, and answers what is stored now, as far as the server tells it. */
+  /** Saves the changed fields. Returns the stored values, as far as the server sends them. */
   store: (changes: Partial<T>) => Promise<Partial<T> | undefined>
   canSave?: (record: T) => boolean
   back: () => void
@@ -40,7 +40,7 @@ export function savedPage<T extends object>({ load, store, canSave = () => true,
     update: (record, modified) => store(pick(record, modified) as Partial<T>) as Promise<Partial<T & { id?: unknown }> | undefined>,
   })
   const page = pageLoad(async () => saved.take(await load()))
-  // Without a connection it stays as it was.
+  // If this fails, the page stays as it is.
   on('seen-again', () => { if (page.isLoaded) saved.renew(load).catch(() => {}) })
   askBeforeLeaving(saved.isChanged)
   const isSaving = ref(false)

@@ -7,7 +7,7 @@ import { res } from '../core/texts/texts'
 
 type Side = 'from' | 'to'
 
-/** A period keeps its length when one of its ends is moved past the other. */
+/** Moves one side of a period. A new start moves the end along; a new end only moves the start if it would lie before that. */
 export function movePeriod(item: OpenHourSlot, side: Side, picked: Date): OpenHourSlot {
   const [from, to] = [item.from!, item.to!].sort()
   const span = diffSec(new Date(to), new Date(from))
@@ -16,7 +16,7 @@ export function movePeriod(item: OpenHourSlot, side: Side, picked: Date): OpenHo
   return { ...item, to: text, from: text < from ? addSeconds(picked, -span).toISOString() : from }
 }
 
-/** Asks for one end of a period and stores it. The picker stays open when that fails. */
+/** Asks for the start or end of a period and saves it. If that fails, the picker stays open. */
 export function pickPeriod(item: OpenHourSlot, side: Side, format: 'time' | 'datetime', store: (changed: OpenHourSlot) => Promise<unknown>) {
   datePicker({
     caption: res(side === 'from' ? 'QV.FROM' : 'QV.TO'), date: new Date(item[side]!), format,

@@ -15,7 +15,7 @@ import { pageLoad } from './pageLoad'
 
 const toAccounting = 3001
 
-/** The link of a business to its accounting, and what went there. */
+/** Controller for the link to the accounting service, with the log of what was sent there. */
 export function quickBooksController() {
   const business = ref<OwnBusiness>()
   const events = ref<Awaited<ReturnType<typeof projectService.loadEventsByType>>>()
@@ -24,7 +24,7 @@ export function quickBooksController() {
   const loadEvents = async () => { events.value = await projectService.loadEventsByType(toAccounting, 50) }
   const loadBusiness = async () => { business.value = await settingsService.getSettings() }
   const page = isSignedIn() ? pageLoad(() => Promise.all([loadBusiness(), loadEvents()])) : undefined
-  // The user asked for nothing: the next turn brings what this one lacks.
+  // A background request: if it fails, the next one tries again.
   const timer = page && setInterval(() => loadEvents().catch(() => {}), 15_000)
   onUnmounted(() => clearInterval(timer))
 

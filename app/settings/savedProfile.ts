@@ -3,7 +3,7 @@ import { profileService } from '../business/profileService'
 import { broadcast } from '../core/events'
 import { savedPage } from './pageLoad'
 
-/** A page that edits the profile of the user in the current business; `more` loads what else it shows. */
+/** Loads a settings page that edits the user's profile in the current business; `more` loads what else the page shows. */
 export function savedProfile(back: () => void, more?: () => Promise<void>) {
   return savedPage<UserProfile>({
     async load() {

@@ -8,11 +8,11 @@ interface Tab {
   name: string
   label: TextKey
   visible?: () => boolean
-  /** Opens without an account, too. */
+  /** Also opens without an account. */
   forGuests?: boolean
 }
 
-/** The pages of the settings, as their menu groups them; each is shown as soon as its view exists: bank-accounts is BankAccountsTab.vue. */
+/** The settings pages, in the groups of their menu. The name leads to the view: `bank-accounts` is BankAccountsTab.vue. */
 export const tabs: Tab[][] = [
   [
     { name: 'business', label: 'SETTINGS.BUSINESSINFO' },

@@ -5,6 +5,6 @@ import PortfolioEdit from './PortfolioEdit.vue'
 
 const titles: Record<PortfolioType, TextKey> = { license: 'SHOWROOM.LICENSES', insurance: 'SHOWROOM.INSURANCES', portfolio: 'SHOWROOM.PORTFOLIO' }
 
-/** Edits an entry of the page of a business, or makes a new one. Answers it as it is stored, or null when it was deleted. */
+/** Edits an entry on the page of a business, or creates one. Returns the saved entry, or null if it was deleted. */
 export const selectPortfolio = (request: { type: PortfolioType, item?: PortfolioItem }) =>
   askDialog<PortfolioItem | null>(PortfolioEdit, { title: res(titles[request.type]), popupStyle: true, props: request })

@@ -27,7 +27,7 @@ import { selectPortfolio } from './selectPortfolio'
 
 type Words = 'about' | 'bio'
 
-/** The page of a business: everybody reads it, its owner writes on it. */
+/** Controller of the page of a business, which everybody can read and its owner can edit. */
 export function showroomController() {
   useScreen({ title: 'SHOWROOM.TITLE', back: () => navigateBack() })
   const isPreview = activePage(['/showroom-preview'])
@@ -36,12 +36,12 @@ export function showroomController() {
 
   const view = reactive({
     showroom: undefined as Showroom | undefined,
-    /** Why there is no page; it may come with the next try. */
+    /** Why loading has failed; the user can try again. */
     failure: '',
     isMissing: false,
-    /** The text that the owner is writing, and on which page: another business may be shown meanwhile. */
+    /** The text that the owner is editing, with the id of its business, because the page may show another one meanwhile. */
     written: undefined as { page: Showroom['id'], field: Words, text: string } | undefined,
-    /** This business among the favourites of the user. */
+    /** The entry of this business in the user's favourites. */
     favorite: undefined as PreferredStore | undefined,
   })
 
@@ -75,11 +75,11 @@ export function showroomController() {
   }
   load()
   for (const event of ['login-changed', 'refresh', 'business-changed'] as const) on(event, load)
-  // Which business is the own one may be known only now.
+  // The profile names the user's own business, which may be the one to show.
   on('profile-changed', () => { if (!view.showroom) load() })
 
   const isVisitorOf = () => !!view.showroom && !view.showroom.canEdit && Number(ownId()) !== view.showroom.id
-  /** The directory knows it, and still shows it to others. */
+  /** Whether the business is in the directory and its page is published. */
   const isListed = () => !!view.showroom?.bannerId && !!view.showroom.published
   const canBeFavorite = () => isSignedIn() && isVisitorOf() && (!!view.favorite || isListed())
   const findFavorite = (stores: PreferredStore[]) => {
@@ -99,7 +99,7 @@ export function showroomController() {
     }).catch(showError))
   }
 
-  /** Changes a part of the business; what others changed meanwhile stays. */
+  /** Saves only some fields of the business, so that changes by others are kept. */
   const store = (part: Partial<Pick<Showroom, Words | 'published' | 'publishedOnDirectory' | 'logoId'>>) =>
     underWait(() => settingsService.setSettings({ id: view.showroom!.id, ...part })).then(() => { Object.assign(view.showroom!, part) })
 
@@ -112,7 +112,7 @@ export function showroomController() {
     if (stored === undefined) return
     const entries = view.showroom![portfolioLists[type]] ??= []
     if (!item) entries.push(stored!)
-    // The page may have been loaded anew meanwhile.
+    // The page may have been loaded again meanwhile, with new objects.
     else if (stored) Object.assign(entries.find(({ id }) => id === item.id) ?? item, stored)
     else view.showroom![portfolioLists[type]] = entries.filter(({ id }) => id !== item.id)
   }
@@ -130,7 +130,7 @@ export function showroomController() {
     load, toggleFavorite, canBeFavorite, edit, saveText, editPortfolio, editServices,
     canEdit: () => !!view.showroom?.canEdit && !isPreview,
     isWritten: (field: Words) => view.written?.field === field && view.written.page === view.showroom?.id,
-    /** Nobody is signed in whose page it could be. */
+    /** The address names no business, and no user is signed in whose page could be shown. */
     isNobodys: () => !isSignedIn() && !pageId(),
     lacksBusiness: () => isSignedIn() && !pageId(),
     setPublish: (published: boolean) => store({ published }).catch(showError),

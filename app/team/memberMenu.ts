@@ -23,14 +23,14 @@ export interface TeamMenuItem extends MenuItem, Pick<TeamMember, 'userId' | 'gro
 }
 
 interface Options extends TeamQuery {
-  /** "Everyone" stands first. */
+  /** Adds "Everyone" as the first entry. */
   includeEveryone?: boolean
 }
 
 type Target = () => Assigned | undefined
 type OnSelect = (item: TeamMenuItem) => void
 
-/** The members and teams that a record can be given to; choosing one writes it there. */
+/** Returns menu items for all members and teams. Choosing one assigns the record to them. */
 export async function getTeamMembersPopupItems({ includeEveryone, ...query }: Options, record: Target, onSelect?: OnSelect) {
   const members = await teamService.getTeamMembers(query)
   const items: TeamMenuItem[] = members.map(({ userId, groupId, email, phone, isAGroup, color, userName }) =>
@@ -48,8 +48,9 @@ export async function getTeamMembersPopupItems({ includeEveryone, ...query }: Op
 }
 
 /**
- * The same as a menu that stays up to date, for <MemberMenu>: memberMenu({ profileCode: 'job' }, () => view.project, save)
- * Without an account or a connection it is empty.
+ * Returns the members and teams as a menu for <MemberMenu> that stays up to date:
+ * memberMenu({ profileCode: 'job' }, () => view.project, save)
+ * The menu is empty until the members are loaded, and for visitors without an account.
  */
 export function memberMenu(options: Options, record: Target, onSelect?: OnSelect) {
   const items = shallowRef<TeamMenuItem[]>([])
@@ -63,13 +64,13 @@ export function memberMenu(options: Options, record: Target, onSelect?: OnSelect
   const chosen = computed(() => getTeamMemberAssigneeModel(items.value, record()))
   return reactive({
     items, chosen,
-    /** The record is with somebody who can't be chosen, such as who has left. */
+    /** The record belongs to somebody who isn't in the list, such as a member who has left. */
     isElsewhere: computed(() => items.value.length > 0 && !chosen.value),
   })
 }
 export type MemberMenu = ReturnType<typeof memberMenu>
 
-/** Whom each list was narrowed to when it was left, for whoever comes back from one of its entries. */
+/** The last filter of each list, by its path: restored when the user comes back from an entry. */
 const left = userState(() => ({ choices: {} as Partial<Record<string, Assigned>> }))
 
 function choiceOfList() {
@@ -79,12 +80,12 @@ function choiceOfList() {
 }
 
 /**
- * The menu that narrows a list: const members = memberFilter('client'); pagedList(..., { filters: members.query })
- * The choice stands in `record`, which a screen may remember in its own way.
+ * Returns a menu that filters a list: const members = memberFilter('client'); pagedList(..., { filters: members.query })
+ * The choice is written to `record`; a screen can pass its own one to remember the choice in another way.
  */
 export function memberFilter(profileCode: TeamQuery['profileCode'], record: Assigned = choiceOfList()) {
   const menu = memberMenu({ profileCode, includeEveryone: true }, () => record)
-  // Somebody who has left must not narrow a list without being seen.
+  // Clear the filter if the chosen member has left: the menu couldn't show that name.
   watch(() => menu.isElsewhere, (isGone) => {
     if (isGone) Object.assign(record, { assignee: null, assigneeGroupId: null })
   })

@@ -9,7 +9,7 @@ import { res } from '../core/texts/texts'
 import { memberName } from './teamMembers'
 import { teamService } from './teamService'
 
-/** Asks, then suspends a member, or removes one who is suspended; answers whether that was done. */
+/** Asks the user, then suspends an active member or removes a suspended one. Returns whether that was done. */
 export async function showRemoveTeamMember(member: TeamMember) {
   const { suspended } = member
   const [first, last, action] = suspended

@@ -3,15 +3,15 @@ import { createOnce } from '../core/records/createOnce'
 import { isSameId, type Id } from './teamMembers'
 import { teamService } from './teamService'
 
-/** What is known of somebody before the list of members has arrived. */
+/** A member as far as known before the list of members is loaded. */
 export type ChosenUser = Pick<TeamMember, 'userName'> & { userId?: Id, groupId?: Id }
 
 const isIn = (members: ChosenUser[], { userId }: ChosenUser) => members.some((member) => isSameId(member.userId, userId))
 export const areSame = (one: ChosenUser[], other: ChosenUser[]) => one.length === other.length && one.every((member) => isIn(other, member))
 
 /**
- * Stores who belongs to a team or, with `assigns`, who does some work. What a failure has left undone is done by the next try.
- * Answers the group; one person alone, and a whole team that was `ticked`, need none of their own.
+ * Returns a function that saves the members of a team or, with `assigns`, who does some work. After a failure, call it again to
+ * complete the rest. It returns the group; a single person, or a whole team that was `ticked`, needs no new group.
  */
 export function storeGroup(group: UserGroup, assigns?: { projectId?: Id }) {
   const once = createOnce()

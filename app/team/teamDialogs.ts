@@ -9,23 +9,23 @@ import { teamService } from './teamService'
 import TeamSelection from './TeamSelection.vue'
 
 interface SelectionRequest {
-  /** Another one than that of the page. */
+  /** The business of the team, if the page works in another one. */
   businessId?: number | null
-  /** By its id, or with those who are ticked at first. */
+  /** The id of a stored group, or the members who are ticked at first. */
   group?: UserGroup
-  /** Work is given to whoever is chosen. A team that has it so far stays as it is: the work gets a group of its own. */
+  /** Work that is given to the chosen members. If a team has it, that team isn't changed: the work gets a new group. */
   assigns?: { projectId?: number | string | null }
-  /** So does a group that was made for work like this: other times of a series have it, too. */
+  /** Never changes the stored group, even one made for this work: other appointments of the series may have it. */
   keepsGroup?: boolean
   readOnly?: boolean
   includeTeams?: boolean
 }
 
-/** Lets the user choose the members of a team, or who does some work; answers the group when that was changed, one person without an id. */
+/** Lets the user choose the members of a team, or who does some work. Returns the changed group; a single person has no group id. */
 export async function showUserSelection({ group = {}, assigns, keepsGroup, ...options }: SelectionRequest) {
   try {
     const stored = group.id ? await underWait(() => teamService.getUserGroup(group.id!)) : group
-    // A deleted team keeps its name, and all else that it was given.
+    // A deleted team is hidden but still has a name. It isn't changed, because it may have other work.
     const isKept = assigns && (keepsGroup || stored.isVisible || stored.name)
     const changed = await askDialog<UserGroup>(TeamSelection, {
       title: res('TEAM.TEAMSELECTION'), props: { group: isKept ? { items: stored.items } : stored, assigns, ...options },
@@ -38,7 +38,7 @@ export async function showUserSelection({ group = {}, assigns, keepsGroup, ...op
   }
 }
 
-/** Edits a team, or makes one in the business of the page, and on wish its members. */
+/** Edits a team, or creates one in the current business. On request, the user then chooses its members. */
 export async function showTeamEditor(group: UserGroup = {}, businessId?: number | null) {
   const stored = await askDialog<{ group?: UserGroup, goesOn?: boolean }>(TeamEditor, {
     title: res(group.id ? 'TEAM.EDITTEAM' : 'TEAM.NEWTEAM'), props: { group },

@@ -5,13 +5,13 @@ import { res, type TextKey } from '../core/texts/texts'
 
 export type Id = number | string | null | undefined
 
-/** Whom a record is given to: a member or, in their place, a team. Where it names nobody, it is its owner's. */
+/** Who a record is given to: a member (`assignee`) or a team (`assigneeGroupId`). Without either, it is its owner's (`userId`). */
 export interface Assigned {
   assignee?: Id
   assigneeGroupId?: number | null
   userId?: Id
   impersonateUserId?: Id
-  /** What documents and appointments call them, also when they have left. */
+  /** The name of the assignee in documents and in appointments, also after they have left the business. */
   assigneeUserName?: string | null
   assigneeName?: string | null
 }
@@ -30,10 +30,10 @@ const roles: [TeamRole, TextKey][] = [
 export const getUserRoles = () => roles.map(([id, name]) => ({ id, name: res(name) }))
 export const roleName = (role?: TeamRole | null) => (getUserRoles().find(({ id }) => id === role) ?? getUserRoles()[0]).name
 
-/** What a member is called by: their address or number until they have told their name. */
+/** Returns the name of a member, or their mail address or phone number until they have entered a name. */
 export const memberName = ({ userName, email, phone }: Pick<TeamMember, 'userName' | 'email' | 'phone'>) => userName || email || phone || ''
 
-/** The entry to whom a record is given; nobody when that one has left or is a group made for the record alone. */
+/** Finds the entry that a record is given to. Undefined if that member has left, or if the group was made for the record alone. */
 export function getTeamMemberAssigneeModel<Item extends Entry>(list: Item[], record: Assigned = {}) {
   const { assignee, assigneeGroupId, userId, impersonateUserId } = record
   const member = (id: Id) => list.find((entry) => !entry.isAGroup && isSameId(entry.userId, id))
@@ -42,7 +42,7 @@ export function getTeamMemberAssigneeModel<Item extends Entry>(list: Item[], rec
   return list.find(({ everyone }) => everyone) ?? member(impersonateUserId ?? userId ?? authPersistence.getUserId())
 }
 
-/** A choice as the device keeps it: a member, ":" and a team. */
+/** Returns a choice as text, to keep it on the device: "5:" is a member, ":7" a team. */
 export const serializeTeamMember = ({ userId, groupId, isAGroup }: Pick<Entry, 'isAGroup'> & { userId?: Id, groupId?: Id }) =>
   `${(!isAGroup && userId) || ''}:${(isAGroup && groupId) || ''}`
 

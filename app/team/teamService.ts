@@ -5,29 +5,29 @@ import { http } from '../core/http/http'
 type Id = number | string
 
 export interface TeamQuery {
-  /** The section that asks: who sees only their own records there is answered themselves alone. */
+  /** The section that needs the list. Users who only see their own records there get a list with only themselves. */
   profileCode?: SectionCode
-  /** Another business of the user than that of the page. */
+  /** Another business of the user, in place of the current one. */
   businessId?: number | null
-  /** No teams. */
+  /** Leaves out the teams. */
   usersOnly?: boolean
-  /** In every state, of all businesses of the user. */
+  /** Returns members in every state, such as suspended or invited ones, of all businesses of the user. */
   includeDeleted?: boolean
 }
 
 /** The people of a business and its teams. */
 export const teamService = {
   getTeamMembers: (query?: TeamQuery) => http.get<TeamMember[]>('team', query),
-  /** By the user's id, or "default" for somebody new. */
+  /** Returns a member by the user's id, or with "default" the first values for a new one. */
   getTeamMember: (id: Id, query?: { email?: string, phone?: string }) => http.get<TeamMember>(`team/${id}`, query),
-  /** Changes the fields that come along. */
+  /** Changes only the given fields. */
   updateTeamMember: (member: Partial<TeamMember>) => http.put<void>(`team/${member.id}`, member),
-  /** Suspends who is active, removes who is suspended, as the user saw them. */
+  /** Suspends an active member, removes a suspended one. `suspended` is what the user saw, so that a repeated request doesn't do both. */
   removeTeamMember: ({ id, suspended }: TeamMember) => http.delete<void>(`team/${id}`, { suspended }),
   getInvitation: (key: string) => http.get<TeamInvitation>(`team/${key}`),
   /** Joins a business, with the key of an invitation. */
   acceptTeamMember: (key: string, requestKey?: string) => http.put<void>(`team/${key}`, undefined, { requestKey }),
-  /** Answers the id of their entry. */
+  /** Invites a member and returns the id of their entry. */
   sendBusinessInvite: (businessId: Id, member: Partial<TeamMember>, requestKey?: string) =>
     http.post<{ id: number }>(`team/${businessId}`, member, { requestKey }),
 

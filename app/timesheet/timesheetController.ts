@@ -17,12 +17,12 @@ import { getUserProfile } from '../core/user/profile'
 const [lastClient, lastService] = ['TimesheetLastClientId', 'TimesheetLastProductMappingId']
 const numberOf = (key: string) => Number(authPersistence.getValue(key)) || null
 
-/** The hours of a week, with the timer. */
+/** Controller of the timesheet: the hours of a week, with the timer. */
 export function timesheetController() {
   const base = calendarBase({
     title: 'TS.TITLE', viewKey: 'TimesheetView', team: { profileCode: 'timesheet', includeEveryone: true },
     views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
-    // A timer may run since the evening before the week.
+    // Load one day more: a timer may have been running since the evening before the week.
     load: async ({ startDate, ...range }) =>
       ({ items: await timesheetService.getWorkLog({ startDate: addDays(startDate, -1), ...range }) as CalendarEntry[] }),
   })
