@@ -13,15 +13,15 @@ import type { AccountModel } from './accountForm'
 import { authService, type Provider } from './authService'
 import { validateReCaptcha } from './captcha'
 
-/** Signs in, then goes to the return address, or asks the running screen to load anew. */
+/** Signs in, then opens the return address or, with `refresh`, reloads the current screen. */
 export async function logIn(userName: string, password: string, { returnUrl, refresh }: SignInRequest = {}) {
   analyticsService.sendEvent1('account', 'login', ownProvider.toLowerCase())
   analyticsService.sendEvent2('account-signin')
   const former = authPersistence.getUserId()
   await underWait(() => authService.logIn(userName, null, password))
-  // Somebody else has no business on the screen of the former user.
+  // If another user has signed in, the screen of the former user must not stay open.
   if (refresh && (!former || former === authPersistence.getUserId())) {
-    // The message that asked to sign in again is answered.
+    // Closes the message that asked the user to sign in again.
     endPopup()
     broadcast('refresh')
   } else {
@@ -30,7 +30,7 @@ export async function logIn(userName: string, password: string, { returnUrl, ref
   authService.validateAppVersion()
 }
 
-/** Creates an account and signs in; a new user goes on to describe the business. */
+/** Creates an account and signs in. New users are then asked to describe their business. */
 export async function createAccount(model: AccountModel) {
   analyticsService.sendEvent1('account', 'create', ownProvider.toLowerCase())
   analyticsService.sendEvent2('create-account', origin(model.landing))
@@ -38,7 +38,7 @@ export async function createAccount(model: AccountModel) {
   console.log('Account creation successful.')
   analyticsService.sendEvent('sign_in')
   navigateTo(model.returnUrl || '/')
-  // A new screen closes what is open: the wizard comes after it.
+  // Opening a screen closes all dialogs, so the wizard must open after that.
   setTimeout(() => setTimeout(() => raise('show-business-wizard', { ignoreIfBusinessExists: true })))
   authService.validateAppVersion()
 }
@@ -55,7 +55,7 @@ async function register(model: AccountModel, more?: { ReCaptchaToken: string }):
 
 const origin = (landing?: string) => [nativeBridge.getPlatform(), landing].filter(Boolean).join(', ')
 
-/** Leaves for the provider's own sign-in; in the apps the native part shows it. */
+/** Opens the sign-in page of an external provider; in the apps, the native part shows it. */
 function continueWithProvider(provider: Provider) {
   if (nativeBridge.isApp()) nativeBridge.logIn(provider.Name)
   else authService.signInProvider(provider)
@@ -68,7 +68,7 @@ export function createAccountProvider(provider: Provider, landing?: string) {
   analyticsService.sendEvent('sign_up', provider.Name)
 }
 
-/** Signs in without a dialog, by what the request brings: a refresh token or a provider. Answers whether it could. */
+/** Signs in without a dialog, with the refresh token or the provider of the request. Returns whether that was possible. */
 export async function autoLogIn({ userId, refreshToken, provider }: SignInRequest) {
   try {
     if (userId && refreshToken) {

@@ -7,7 +7,7 @@ import { res } from '../core/texts/texts'
 import { createAccountProvider } from './accountActions'
 import { authService, type Provider } from './authService'
 
-/** What a sign-in dialog works on: the user writes the first three, its opener gives the others. */
+/** Data of a sign-in dialog. The user enters the first three fields; the code that opens the dialog sets the others. */
 export interface AccountModel {
   email: string
   password: string
@@ -19,10 +19,10 @@ export interface AccountModel {
   error?: string
 }
 
-/** What is wrong with a field, or with the whole. */
+/** Error messages by field; `whole` belongs to the form as a whole. */
 export type AccountErrors = Partial<Record<'email' | 'password' | 'confirmPassword' | 'whole', string>>
 
-/** What signing in and creating an account share: other ways in, one request at a time, and what the server says against it. */
+/** Logic shared by signing in and creating an account: external providers, one request at a time, and the errors of the server. */
 export function accountForm(model: AccountModel, send: () => Promise<void>, close: () => void) {
   const form = reactive({
     model,
@@ -45,14 +45,14 @@ export function accountForm(model: AccountModel, send: () => Promise<void>, clos
       }
     },
   })
-  // Whoever signs in in another tab is here too.
+  // The user has signed in in another tab.
   on('login-changed', () => { if (isSignedIn() && !form.busy) close() })
-  // They are an offer: without them the form still does its work.
+  // External providers are optional: if they can't be loaded, the form still works.
   authService.getSignInProviders().then((providers) => { form.providers = providers }).catch(() => {})
   return form
 }
 
-/** The server would only say that they are wrong. */
+/** Checks for empty fields here: the server would only say that the values are wrong. */
 const missing = ({ email, password }: AccountModel): AccountErrors => ({
   ...!email.trim() && { email: res('LOGIN.EMAILEMPTY') },
   ...!password && { password: res('LOGIN.PASSWORDEMPTY') },

@@ -1,5 +1,5 @@
 import { showNotice } from '../core/dialogs/toasts'
 import { res } from '../core/texts/texts'
 
-/** Who deleted their account and signs in again has it back. */
+/** Tells users who had deleted their account that signing in again has restored it. */
 export const tellAccountKept = () => showNotice(res('LOGIN.KEPT'))

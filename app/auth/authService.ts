@@ -14,13 +14,13 @@ import { userService } from '../core/user/userService'
 import { waitStart } from '../core/dialogs/waits'
 import { clearSession, session, storeUserInfo } from './session'
 
-/** A sign-in with accounts of somebody else. */
+/** An external provider that users can sign in with. */
 export interface Provider { Name: string }
 
-/** The account that is being created: whoever got no answer goes on with the next try, until they are signed in. */
+/** Request key of the account being created. If a response is lost, the next try continues with the same account. */
 const creation = pageState(() => ({ once: createOnce() }))
 
-/** Signs in and out, and creates and changes accounts. */
+/** Requests to sign in and out, and to create and change accounts. */
 export const authService = {
   async logIn(userName: string, email: string | null, password: string) {
     console.log('Request for a token.')
@@ -30,21 +30,21 @@ export const authService = {
     storeUserInfo(user)
   },
 
-  /** Reads the account anew. Never fails: what is stored stays. */
+  /** Loads the data of the account again. Never fails: without a response, the stored data is kept. */
   async refreshUserInfo() {
     if (!authPersistence.getToken()) return
     const asked = authPersistence.getUserId()
-    // After a provider's sign-in this is the first request: the server hands over what the guest has entered.
+    // First request after signing in with an external provider: the guest id lets the server transfer what the guest has entered.
     const guest = !isSignedIn() && authPersistence.getGuestAuth()
     const request = { url: 'Account/UserInfo', query: { timeZone: timeZone() }, headers: guest ? { 'Guest-Auth': guest } : undefined }
     const user = await http.send<UserInfo>(request).then(({ data }) => data, () => undefined)
-    // Meanwhile the user may have signed out, or another one in.
+    // Meanwhile the user may have signed out, or somebody else may have signed in.
     if (user && authPersistence.getToken() && asked === authPersistence.getUserId()) storeUserInfo(user, { refreshed: true })
   },
 
   getSignInProviders: () => http.get<Provider[]>('Account/ExternalLogins', { returnUrl: '/', generateState: true }),
 
-  /** Registers, then signs in. The server may ask for `more`, such as a captcha's token. */
+  /** Registers, then signs in. `more` contains additional fields that the server has asked for, such as the token of a captcha. */
   async createAccount(email: string, password: string, confirmation: string, more: object = {}) {
     const account = {
       ...more,
@@ -74,14 +74,14 @@ export const authService = {
   changePassword: ({ password, newPassword, confirmPassword }: Record<'password' | 'newPassword' | 'confirmPassword', string>, requestKey: string) =>
     http.post('Account/ChangePassword', { OldPassword: password, NewPassword: newPassword, ConfirmPassword: confirmPassword }, { requestKey }),
 
-  /** Without a password, for accounts of other providers. */
+  /** `password` is empty for accounts of external providers. */
   async changeAccountEmail(email: string, password: string) {
     const user = await http.post<UserInfo>('Account/ChangeEmail', { Email: email, Password: password })
     storeUserInfo(user)
     return user
   },
 
-  /** Ends all sign-ins; signing in within a week keeps the account. */
+  /** Deletes the account and ends all its sessions. Signing in again within a week restores it. */
   deleteAccount: () => http.post('deletealluserdata'),
 
   logOut() {
@@ -93,7 +93,7 @@ export const authService = {
     if (!wasGod) setTimeout(() => http.post('Account/Logout', { refresh_token: refreshToken }).catch(() => {}), 250)
   },
 
-  /** A page that is older than what the server accepts loads itself anew; the Android app brings itself up to date. */
+  /** Reloads the page if its version is too old for the server. The Android app updates itself instead. */
   validateAppVersion() {
     if (!isOlder(version, session.minVersion)) return
     if (nativeBridge.validateAppVersion()) return
@@ -101,13 +101,13 @@ export const authService = {
     location.reload()
   },
 
-  /** Leaves the page for the provider's own; complete-signin.html brings the user back. */
+  /** Opens the sign-in page of the external provider; complete-signin.html brings the user back. */
   signInProvider({ Name }: Provider) {
     const base = new URL('/', document.baseURI).href
     const returnAddress = `${base}complete-signin.html?returnUrl=${base}`
     const query = `provider=${encodeURIComponent(Name)}&response_type=token&client_id=${ownProvider}&redirect_uri=${encodeURIComponent(returnAddress)}`
     const address = `${base}vostrand/api/Account/ExternalLogin?${query}`
-    // Whoever comes back without this mark was not sent by us.
+    // complete-signin.html checks this mark: without it, the sign-in wasn't started here.
     sessionStorage.setItem('signing-in', '1')
     setTimeout(waitStart({ message: res('QV.LOADING') }), 6000)
     console.log(`Navigate To: ${address}`)
@@ -117,7 +117,7 @@ export const authService = {
 
 const numbers = (text: string) => (/^\d+\.\d+$/.test(text) ? text : '1.0').split('.').map(Number)
 
-/** Compares major.minor; anything else counts as 1.0. */
+/** Returns whether `current` is older than `minimum`. Versions look like "2.10"; any other text counts as 1.0. */
 export function isOlder(current: string, minimum: string) {
   const [[major, minor], [leastMajor, leastMinor]] = [numbers(current), numbers(minimum)]
   return major < leastMajor || (major === leastMajor && minor < leastMinor)

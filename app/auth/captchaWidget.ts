@@ -1,12 +1,12 @@
 import { settings } from '../core/settings'
 
-/** What the script of an outside captcha defines, under a name of its own. */
+/** Interface of the external captcha's script, which defines it under the name in `settings.captchaName`. */
 interface Widget {
   ready?: (act: () => void) => void
   render: (element: HTMLElement, options: { sitekey: string, callback: (token: string) => void }) => void
 }
 
-/** Draws the outside captcha into an element; it gives a token once it is content. */
+/** Draws the external captcha into an element. `callback` receives the token once the captcha is solved. */
 export async function drawCaptcha(element: HTMLElement, callback: (token: string) => void) {
   const script = document.createElement('script')
   script.src = settings.captchaScript

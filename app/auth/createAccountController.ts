@@ -3,13 +3,13 @@ import { createAccount } from './accountActions'
 import { accountForm, type AccountModel } from './accountForm'
 
 interface CreateAccountOptions {
-  /** The password is asked for once. */
+  /** Asks for the password only once. */
   hideConfirmPassword?: boolean
-  /** Told before the request goes out. */
+  /** Called before the request is sent. */
   onCreateAccount?: (model: AccountModel) => void
 }
 
-/** The creation of an account, in its dialog or on a page of its own. */
+/** Controller for creating an account, in a dialog or on the landing page. */
 export function createAccountController(model: AccountModel, close: () => void, options: CreateAccountOptions = {}) {
   const form = accountForm(model, async () => {
     if (options.hideConfirmPassword) model.confirmPassword = model.password

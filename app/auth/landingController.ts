@@ -8,12 +8,12 @@ import { useScreen } from '../core/navigation/screen'
 import { isSignedIn } from '../core/user/signedIn'
 import { createAccountController } from './createAccountController'
 
-/** The page to which advertisements lead, for who has no account yet. Nothing for all others, who go home. */
+/** Controller of the page for visitors from advertisements. Others are sent to the home screen, and get no controller. */
 export function landingController() {
   const home = () => navigateTo('/')
   useScreen({ title: 'AUTH.BD.TITLE', back: home })
   if (isSignedIn() || nativeBridge.isApp()) {
-    // Without this page in the history, a step back would lead here again.
+    // Replaces this page in the history: otherwise "Back" would lead here again.
     router.replace('/')
     return
   }

@@ -9,17 +9,17 @@ import { isSignedIn } from '../core/user/signedIn'
 import { postNotificationToken } from '../core/http/userId'
 import { userService } from '../core/user/userService'
 
-/** The lowest version of the application that the server accepts, as the last answer about the user told it. */
+/** The lowest version of the application that the server accepts, from the last response about the user. */
 export const session = pageState(() => ({ minVersion: '1.0' }))
 
-/** Keeps who is signed in, for this page, the next one and the other tabs, and tells the application. */
+/** Stores who is signed in, for this page, later visits and other tabs, and informs the application. */
 export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   const userId = String(user.userId ?? '')
   const former = authPersistence.getUserId()
   if (!former) authPersistence.takeUnsentAlong(userId)
   else if (former !== userId) authPersistence.forgetUserValues()
 
-  // Only a sign-in answers tokens.
+  // Only responses to a sign-in contain tokens.
   if (user.access_token) authPersistence.setToken(user.access_token)
   if (user.workspace || former !== userId) workIn(user.workspace)
   if (user.refresh_token) authPersistence.setRefreshToken(user.refresh_token)
@@ -36,7 +36,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   if (user.locationName || !refreshed) storeLocation(user.locationName ? user : {})
   else if (user.country) userService.setCountry(user.country)
   session.minVersion = user.minVersion ?? '1.0'
-  // The other tabs read all of this when they see the id change, so it comes last.
+  // The other tabs read all values above when the id changes, so the id is set last.
   authPersistence.setUserId(userId)
 
   console.log(`Display name and token set locally (${user.userName}, ${user.provider}, ${user.email})`)
@@ -57,7 +57,7 @@ export function clearSession() {
   broadcast('login-changed')
 }
 
-/** Somebody who signs in or out in another tab does so here too: a tab must not write as one user and show another. */
+/** Follows a sign-in or sign-out in another tab: otherwise this tab would save data as one user while showing another. */
 export function followOtherTabs() {
   window.addEventListener('storage', ({ key }) => {
     if (key !== 'ls.UserId') return

@@ -21,31 +21,31 @@ const state = pageState(() => ({ isTrying: false }))
 const isAsked = () => dialogStack.dialogs.some((dialog) => dialog.view === SignInView)
 
 /**
- * Signs in: without a word when the request asks for that and it works, else by the dialog. One answer counts for all requests that were
- * refused.
+ * Signs the user in: without a dialog if the request allows that (`auto`) and it works, otherwise with one. Several refused requests open
+ * only one dialog.
  */
 export async function showLogIn(request: SignInRequest = {}) {
   if (request.auto) {
-    // A further try would lie over the dialog as a wait.
+    // The waiting message of another attempt would cover the open dialog.
     if (state.isTrying || isAsked()) return
     analyticsService.sendEvent('auto-sign-in')
     const token = authPersistence.getToken()
     state.isTrying = true
     const isSignedIn = await autoLogIn(request)
     state.isTrying = false
-    // Another tab may have been quicker.
+    // The user may have signed in in another tab meanwhile.
     authPersistence.rereadTokens()
     if (isSignedIn || token !== authPersistence.getToken()) return
   }
   if (isAsked()) return
   analyticsService.sendEvent('show-log-in')
-  // Who goes on here after signing in again may have begun to write in a dialog.
+  // With `refresh`, the user stays on this screen after signing in again: open dialogs and their text are kept.
   if (!request.refresh) broadcast('close-all')
   closeLeftMenu()
   showAccountDialog(res('QV.SIGNIN'), SignInView, request)
 }
 
-/** Creates an account; whoever was invited and reads this on a phone hears of the app first. */
+/** Opens the dialog to create an account. Invited people on a phone are offered the app first. */
 export async function showCreateAccount(request: AccountRequest = {}) {
   const store = isAndroid() ? settings.androidStore : isiOS() && settings.iosStore
   if (request.fromInvite && store && !nativeBridge.isApp() && !await suggestNativeApp()) return

@@ -2,7 +2,7 @@ import { broadcast } from '../core/events'
 import { logIn } from './accountActions'
 import { accountForm, type AccountModel } from './accountForm'
 
-/** The sign-in dialog. */
+/** Controller of the sign-in dialog. */
 export function signInController(model: AccountModel, close: () => void) {
   const form = accountForm(model, async () => {
     await logIn(model.email, model.password, model)

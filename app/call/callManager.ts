@@ -3,13 +3,13 @@ import { showError } from '../core/dialogs/errors'
 import { callService } from './callService'
 import { voiceDevice, type VoiceConnection, type VoiceDevice } from './voiceDevice'
 
-/** CP.STATUS<n> is its text. */
+/** State of the support line. Its texts are CP.STATUS<n>. */
 export enum CallStatus {
   NotReady = 0, Ready = 1, Registering = 2, IncomingCall = 3, Answering = 4, Connected = 5, Disconnected = 6, Error = 7,
 }
 const { NotReady, Ready, Registering, IncomingCall, Answering, Connected, Disconnected } = CallStatus
 
-/** The telephone of the support line: ready as long as its screen is open. */
+/** Controller of the support line's phone, which can be called while its screen is open. */
 export function callManager() {
   let device: VoiceDevice | undefined
   let connection: VoiceConnection | undefined
@@ -17,7 +17,7 @@ export function callManager() {
   const view = reactive({
     status: NotReady,
     lastError: '',
-    /** Of the caller, as far as they are known. */
+    /** What is known about the caller. */
     caller: [] as string[],
 
     async listen() {
@@ -63,7 +63,7 @@ export function callManager() {
 
   watch(() => view.status, async (status) => {
     if (status !== IncomingCall) return
-    // The call can be answered without it.
+    // If the request fails, the call can still be answered.
     const info = await callService.getCallerInfo().catch(() => undefined)
     const { displayName, name, email, businessName } = info?.possibleUsers[0] ?? {}
     if (info) view.caller = [info.callerPhoneNumber, displayName, name, email, businessName].filter((part) => part !== undefined)

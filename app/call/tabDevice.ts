@@ -11,12 +11,12 @@ function listeners() {
   }
 }
 
-/** Stands in for a voice service: whoever calls reaches the other tabs of this browser in which a device is registered. */
+/** Replaces a voice service: calls go to the other tabs of this browser in which a device is registered. */
 export function tabDevice(): VoiceDevice {
   const { on, tell } = listeners()
   const line = new BroadcastChannel('bildora-calls')
   let isRegistered = false
-  /** The own one, or one that came in; `connection` tells the latter what happens. */
+  /** The current call. Only an incoming one has a `connection`, which informs the listeners of that call. */
   let current: { call: string, isAnswered: boolean, connection?: ReturnType<typeof listeners> } | undefined
   const send = (type: Signal['type'], call: string) => line.postMessage({ type, call } satisfies Signal)
 
@@ -39,7 +39,7 @@ export function tabDevice(): VoiceDevice {
       }
       tell('incoming', { accept, on: connection.on } satisfies VoiceConnection)
     } else if (current?.call === call) {
-      if (type === 'end' || current.connection) return end() // Or another tab was quicker to answer.
+      if (type === 'end' || current.connection) return end() // An incoming call was accepted in another tab.
       current.isAnswered = true
       tell('connect')
     }

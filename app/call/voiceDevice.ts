@@ -4,13 +4,13 @@ import { tabDevice } from './tabDevice'
 
 type Listen<Names extends string> = (event: Names, listener: (detail: never) => void) => void
 
-/** A call that comes in. */
+/** An incoming call. */
 export interface VoiceConnection {
   accept: () => void
   on: Listen<'accept' | 'cancel' | 'disconnect'>
 }
 
-/** What the support line needs of a voice service; its own device is one. */
+/** The functions of a voice service's device that the support line needs. */
 export interface VoiceDevice {
   register: () => void
   unregister: () => void
@@ -20,7 +20,7 @@ export interface VoiceDevice {
   on: Listen<'registering' | 'registered' | 'unregistered' | 'error' | 'connect' | 'disconnect' | 'incoming'>
 }
 
-/** The device of the voice service that the settings name, else one that reaches the other tabs of this browser. */
+/** Returns the device of the voice service in the settings. Without one, calls go to the other tabs of this browser. */
 export async function voiceDevice(token: string): Promise<VoiceDevice> {
   if (!settings.voiceScript) return tabDevice()
   await loadScript(settings.voiceScript)

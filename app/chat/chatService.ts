@@ -4,21 +4,21 @@ import { http } from '../core/http/http'
 type Id = number | string | null | undefined
 type Answer = { msgs: ChatMessage[] }
 
-/** Where the messages of one kind are read and written. */
+/** Requests to read and write one kind of messages. */
 export interface MessageProvider {
   getMessages: (query: object) => Promise<Answer>
   postMessage: (body: object, requestKey?: string) => Promise<void>
   markAsReadOn: (userId?: Id, place?: object) => Promise<void>
 }
 
-/** Chats by { chatUserId, channelId }, the feed of a client by { clientId }, or by { shareId } for whoever has its link alone. */
+/** Messages of chats ({ chatUserId, channelId }) and of clients' feeds ({ clientId }, or { shareId } for visitors with a link). */
 export const chatMessages: MessageProvider = {
   getMessages: (query) => http.get('chatpoll', query),
   postMessage: (body, requestKey) => http.post('chat', body, { requestKey }),
   markAsReadOn: (userId, place) => http.put(userId ? `chat/${userId}` : 'chat', undefined, place),
 }
 
-/** The private notes about a client, by { clientId }. */
+/** Private notes about a client: { clientId } */
 export const noteMessages: MessageProvider = {
   getMessages: (query) => http.get('notepoll', query),
   postMessage: (body, requestKey) => http.post('note', body, { requestKey }),
@@ -29,11 +29,11 @@ interface Channel { name?: string | null, clientId?: Id, projectId?: Id, forceNe
 
 export const chatService = {
   getConversations: () => http.get<{ msgs: Conversation[] }>('conversations'),
-  /** The channel that a client or document has already, unless `forceNew`. */
+  /** Returns the existing channel of a client or document, or a new one. `forceNew` always creates a new one. */
   createChannel: (channel: Channel, requestKey?: string) =>
     http.post<{ channelId: number, channelName: string }>('conversations', undefined, { ...channel, requestKey }),
   addUserToChannel: (query: { channelId: Id, userIdToAdd?: Id, groupIdToAdd?: Id, chatWithUserId: Id }) =>
     http.put<void>('conversations', undefined, query),
-  /** The user leaves the channel. */
+  /** Removes the user from a channel. */
   removeUserToChannel: (channelId: Id) => http.delete<void>(`conversations/${channelId}`),
 }

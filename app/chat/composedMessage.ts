@@ -16,12 +16,12 @@ const contentOf = ({ msg, uploadGroupId, images }: Content): Content => ({ msg, 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
 /**
- * What somebody is writing, with its pictures and files. `post` sends it. Until then the device keeps it
- * for this place. With `addPeople` others can be brought into the conversation where something is attached.
+ * State of a message that is being written, with its pictures and files; `post` sends it. Until then the text is kept on this device,
+ * separately for each `place`. With `addPeople`, the menu for attachments can also add people to the conversation.
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const draft = unsent<Content>(() => JSON.stringify(place()))
-  /** What could not be sent: sent again unchanged, it is the same message to the server. */
+  /** A message that couldn't be sent. An unchanged retry uses the same key, so the server stores it only once. */
   let failed: { content: string, key: string } | undefined
 
   async function send(content: Content) {
@@ -34,7 +34,7 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       return true
     } catch (failure) {
       failed = { content: written, key }
-      // Back into the field, unless something else was typed there meanwhile.
+      // Puts the message back into the field, unless something else was typed there meanwhile.
       if (message.isEmpty) Object.assign(message, content)
       keep()
       showError(failure, message.msg === msg ? {} : { retry: () => send(content) })
@@ -73,7 +73,7 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
 
     clear: () => void Object.assign(message, nothing()),
 
-    /** Answers whether it was sent. */
+    /** Returns whether the message was sent. */
     send() {
       const content = contentOf(message)
       message.clear()
@@ -82,7 +82,7 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
   })
 
   const keep = () => { draft.value = message.isEmpty ? null : contentOf(message) }
-  // At once: a dialog that closes takes its watchers along.
+  // Synchronous, so that the text is kept even if the dialog closes right after: its watchers end with it.
   watch(message, keep, { flush: 'sync' })
   return message
 }

@@ -6,22 +6,22 @@ import { newestOnly } from '../core/records/newestOnly'
 import { generateChannelNameFromContext, type ChatContext } from './channelName'
 import { chatService } from './chatService'
 
-/** A row of the list; the first one may stand for a channel that its first visit creates. */
+/** A row of the list. The first one can stand for a channel that doesn't exist yet (`fromContext`); opening it creates the channel. */
 export type ConversationRow = Conversation & { fromContext?: true }
 
 const isSame = (one: unknown, other: unknown) => String(one) === String(other)
 
-/** All conversations of the user, read every five seconds. */
+/** Controller of the list of the user's conversations, loaded every five seconds. */
 export function conversationsController(given?: ChatContext | null) {
   const ask = newestOnly()
   const view = reactive({
     context: given,
     rows: undefined as Conversation[] | undefined,
     isLoading: false,
-    /** Said once, not every five seconds. */
+    /** Prevents showing the same error every five seconds. */
     hasFailed: false,
 
-    /** With a channel about what the user works on, unless there is one. */
+    /** The rows, starting with a new channel about the user's current client or document, unless there is one already. */
     conversations: computed((): ConversationRow[] | undefined => {
       const { context, rows } = view
       const { client, project } = context ?? {}

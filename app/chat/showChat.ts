@@ -18,12 +18,12 @@ import { supportChatUser } from './chatUsers'
 import ChatView from './ChatView.vue'
 import ConversationsView from './ConversationsView.vue'
 
-/** What a chat is opened with: a person, a channel, or a client or document that a channel is to be about. */
+/** What to open: the chat with a person, a channel, or a new channel about a client or document. */
 export interface ChatOptions extends Pick<Conversation, 'userId' | 'userName' | 'channelId' | 'channelName' | 'clientId' | 'projectId'> {
   showChannels?: boolean
-  /** Offered as a new channel in the list. */
+  /** Client and document for which the list offers a new channel. */
   context?: ChatContext | null
-  /** Asked from the help screen: closing does not lead to the list. */
+  /** Opened from the help screen: closing the chat doesn't open the list of conversations. */
   needHelp?: boolean
 }
 
@@ -31,7 +31,7 @@ declare module '../core/events' {
   interface Events { chat: ChatOptions | undefined }
 }
 
-/** The answer to the event "chat". */
+/** Handles the event "chat". */
 export async function showChat(options: ChatOptions = {}) {
   nativeBridge.registerPushNotification()
   if (isSignedIn() && options.showChannels) {
@@ -46,11 +46,11 @@ export async function showChat(options: ChatOptions = {}) {
   }
 }
 
-/** A push message tells by ids alone who writes, and where. */
+/** Adds the names of the person and the channel: push messages contain only ids. */
 async function withNames(options: ChatOptions): Promise<ChatOptions> {
   const { userId, userName, channelId, channelName } = options
   if (userName || channelName || !isSignedIn()) return options
-  // Without an answer it opens without a name.
+  // If the request fails, the chat opens without a name.
   const { msgs } = await underWait(chatService.getConversations).catch(() => ({ msgs: [] }))
   const isMeant = (row: Conversation) =>
     (channelId ? String(row.channelId) === String(channelId) : !row.channelId && String(row.userId) === String(userId))
@@ -58,7 +58,7 @@ async function withNames(options: ChatOptions): Promise<ChatOptions> {
   return { ...options, userName: row?.userName, channelName: row?.channelName }
 }
 
-/** The client and the document that the screen behind is about. */
+/** Returns the client and the document shown on the screen behind the dialog. */
 async function activeContext(): Promise<ChatContext> {
   const { activeClientId, activeProjectId } = appContext
   const [client, project] = await Promise.all([
@@ -68,7 +68,7 @@ async function activeContext(): Promise<ChatContext> {
   return { client: client?.id ? client : undefined, project: project?.id ? project : undefined }
 }
 
-/** While it is open, push messages of the chat would tell what stands on the screen. */
+/** Opens a chat dialog. Meanwhile, push messages of the chat are turned off: they would repeat what is on the screen. */
 async function askChat<Answer>(view: Component, request: DialogRequest) {
   nativeBridge.addExcludeEventType(ChatEventType.ChatMsg)
   const answer = await askDialog<Answer>(view, { extraClasses: 'chat-dialog', ...request })

@@ -3,7 +3,7 @@ import { createOnce } from '../core/records/createOnce'
 import { savedRecord } from '../core/records/savedRecord'
 import { clientService } from './clientService'
 
-/** A client, contact or property as a dialog edits it: `save` creates it or changes what was edited, and answers it as it is stored. */
+/** State of a client, contact or property in a dialog. `save` creates or updates the record, and returns it as stored. */
 export function clientDraft(given: Client) {
   const { take, save, isChanged, record } = savedRecord<Client>({
     update: (sent, modified) => clientService.update(sent.id!, sent, modified),
@@ -15,7 +15,7 @@ export function clientDraft(given: Client) {
     async save(query?: object) {
       const { value } = record
       if (!value!.id) take(await once((requestKey) => clientService.create(value!, { ...query, requestKey })))
-      // When the answer of an earlier try was lost, the record was created with what was typed then: the rest is saved now.
+      // If the response to an earlier create request was lost, the server has an older state: this saves what was changed since.
       await save()
       return value!
     },

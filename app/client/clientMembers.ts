@@ -12,13 +12,13 @@ export interface MembersOptions {
   readOnly?: boolean
 }
 
-/** What the form of a contact or property answers: the one that was saved, or the one that was deleted. */
+/** Result of the form of a contact or property: the saved or the deleted record. */
 export interface MemberAnswer { saved?: Client, deleted?: Client }
 
-/** The contacts or the properties of a client, for the dialog that lists them. */
+/** Loads and edits the contacts or the properties of a client, for the dialog that lists them. */
 export function clientMembers(typeId: ClientType, { parentClientId, readOnly }: MembersOptions, props: object = {}) {
   const isContact = typeId === ClientType.Contact
-  /** None until they are there. */
+  /** Undefined until they are loaded. */
   const members = shallowRef<Client[]>()
 
   async function load() {
@@ -30,7 +30,7 @@ export function clientMembers(typeId: ClientType, { parentClientId, readOnly }: 
     }
   }
 
-  /** Opens the form of a member, or of a new one. */
+  /** Opens the form of a contact or property, or of a new one. */
   async function edit(member?: Client): Promise<MemberAnswer> {
     try {
       const client = member ? await underWait(() => clientService.getClient(member.id)) : { typeId, parentClientId: Number(parentClientId) }

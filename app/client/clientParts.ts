@@ -3,9 +3,11 @@ import type { Client } from '../../model/client'
 import { authPersistence } from '../core/device/authPersistence'
 import { getUserProfile } from '../core/user/profile'
 
-/** Whoever was given work for a client sees where to go and whom to call, and not whose client it is. */
+/**
+ * Returns whether the user sees only name, address and phone numbers of a client: they were given work there, but it isn't their client.
+ */
 export const isToldInPart = (client?: Client & { userId?: unknown }) => !!client?.id && !client.userId
 
-/** Whether the user may write to a client, and about them. */
+/** Returns whether the user may edit a client, write to them and make notes. */
 export const canEditClient = (client?: Client) =>
   !isToldInPart(client) && isEditable(getUserProfile().clients, client, authPersistence.getUserId())

@@ -18,7 +18,7 @@ export const clientService = {
     records.update(id, ...change).finally(() => httpCacheService.clear(`client/${id}`)),
   remove: (id: Id) => records.remove(id).finally(() => httpCacheService.clear(`client/${id}`)),
 
-  /** The clients, and in the Android app the phone's contacts among them. */
+  /** Returns the clients, in the Android app together with the phone's contacts. */
   async getClients(query: Partial<ListQuery>) {
     await fetchUserId()
     if (!nativeBridge.isNativeAndroid()) return await clients(query) ?? {}
@@ -27,7 +27,7 @@ export const clientService = {
     return withContacts(lists ?? {}, contacts, query)
   },
 
-  /** By its id, by that of a document or feed that names it, or both. With `include` "projectlist" also the client's documents. */
+  /** Returns a client by id, by the share id of one of their documents or feeds, or both. `include: 'projectlist'` adds the documents. */
   getClient(id?: Id | null, shareId?: string | null, include?: 'projectlist') {
     const path = id ? `client/${id}` : 'client'
     return include ? http.get<Client>(path, { shareId, include }) : httpCacheService.get<Client>(path, { shareId })
@@ -36,11 +36,11 @@ export const clientService = {
   getProperties: (parentClientId: Id) => children({ parentClientId }),
   getClientContacts: (parentClientId: Id) => children({ parentClientId, typeId: ClientType.Contact }),
 
-  /** The first becomes a contact of the second, who gets all that was theirs. */
+  /** Makes the first client a contact of the second, who takes over all records of the first. */
   mergeClient: (clientId: Id, clientDestId: Id) =>
     http.post('mergeclient', { clientId, keepAsContact: true, clientDestId }).finally(() => httpCacheService.clear('client')),
 
-  /** The client to go on with: a contact of the phone becomes one of the business first. */
+  /** Returns the client to continue with: a contact of the phone is stored as a client first. */
   async validateClient(client: Client) {
     if (client.id || !client.externalId) return client
     const { findContact } = await import('./phoneContacts')

@@ -2,7 +2,7 @@ import { ClientStatus } from '../../model/client'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { findText } from '../core/texts/texts'
 
-/** The entries of a menu of client statuses, in the given order. */
+/** Returns the menu entries for client statuses, in the given order. */
 export const clientStatusItems = (names: (keyof typeof ClientStatus)[], current: () => unknown, pick: (status: ClientStatus) => void) =>
   names.map((name): MenuItem => {
     const status = ClientStatus[name]

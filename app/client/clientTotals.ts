@@ -3,7 +3,7 @@ import type { YearlyReport } from '../../model/reports/invoiceChart'
 const sum = (...amounts: (number | undefined)[]) => amounts.reduce<number>((before, amount) => before + (amount ?? 0), 0)
 const share = (part: number, whole: number) => (whole > 0 ? 100 * part / whole : 0)
 
-/** What a client cost over what they were billed, as two bars of one scale: widths in percent. */
+/** Returns two bars with the same scale, widths in percent: the costs of a client, and what they were billed. */
 export function clientTotals({ totalPaid, totalPending, totalOverdue, totalExpensesAmount, totalServiceBillableAmount }: YearlyReport) {
   const bars = [
     { expenses: sum(totalExpensesAmount), services: sum(totalServiceBillableAmount) },
@@ -18,7 +18,7 @@ export function clientTotals({ totalPaid, totalPending, totalOverdue, totalExpen
     const total = totals[index]
     return {
       total,
-      // A bar without anything in it is grey from end to end.
+      // An empty bar has the full width, and is grey.
       width: share(total, Math.max(...totals)) || 100,
       parts: Object.entries(parts).map(([name, amount]) => ({ name, amount, width: share(amount, total) })),
     }

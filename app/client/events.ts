@@ -1,28 +1,28 @@
 import type { Client } from '../../model/client'
 
-/** A client and one of their properties; empty records for "none". */
+/** The chosen client and property; empty records mean "none". */
 export interface ClientChoice { client: Client, property?: Client }
 
 export interface SelectClientOptions {
-  /** Those that are chosen now. */
+  /** The currently chosen client and property. */
   client?: Client
   property?: Client
-  /** The tab in front: the fields of the client, or the search. */
+  /** The tab shown first: the fields of the client, or the search. */
   defaultTab?: 'new-client' | 'find-client'
-  /** Only lets choose. */
+  /** The user can choose a client, but not edit one. */
   readOnly?: boolean
   includePropertySelection?: boolean
   hideClearSelection?: boolean
-  /** The client's documents, and the private notes about them. */
+  /** Shows the client's documents, and tabs with notes and hours. */
   showHistory?: boolean
   showClientTabs?: boolean
-  /** An invoice can be made of their hours. */
+  /** Offers to invoice the client's hours. */
   invoicesWork?: boolean
 }
 
 declare module '../core/events' {
   interface Events {
-    /** Asked by `question`. */
+    /** Sent by question('select-client', ...), which returns the answer. */
     'select-client': SelectClientOptions & { answer: (choice?: ClientChoice) => void }
   }
 }

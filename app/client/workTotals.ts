@@ -3,7 +3,7 @@ import { inUnit, type DistanceUnit, type Mileage } from '../../model/mileages'
 import type { WorkLog } from '../../model/timesheet'
 import type { TextKey } from '../core/texts/texts'
 
-/** Some months of the year, such as a quarter, that many periods from the one of today. */
+/** Returns start and end of a period of `length` months, `by` periods from the current one: months(now, 3, -1) is the last quarter. */
 function months(now: Date, length: number, by: number) {
   const first = Math.floor(now.getMonth() / length) * length + by * length
   return [new Date(now.getFullYear(), first), new Date(now.getFullYear(), first + length)] as const
@@ -13,7 +13,7 @@ function week(now: Date, by: number) {
   return [first, last] as const
 }
 
-/** What was worked and driven in the usual periods. Whoever works past midnight is counted where they end. */
+/** Adds up hours and distances for the usual periods, such as this week. Work past midnight counts on the day when it ends. */
 export function workTotals(logs: WorkLog[], mileages: Mileage[], unit: DistanceUnit, now: Date) {
   const periods: [label: TextKey, span: readonly [Date, Date]][] = [
     ['R.CW', week(now, 0)], ['R.LW', week(now, -1)], ['R.CM', months(now, 1, 0)], ['R.LM', months(now, 1, -1)],

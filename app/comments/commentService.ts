@@ -3,7 +3,7 @@ import { http } from '../core/http/http'
 
 type Id = number | string
 
-/** What people write about a client or a document. */
+/** Requests for the comments on a client or a document. */
 export const commentService = {
   getComments: (type: 'client' | 'project', refId: Id) => http.get<Comment[]>(`comment/${type}/${refId}`),
   addComment: (type: 'client' | 'project', refId: Id, body: string, query?: object) =>

@@ -19,13 +19,13 @@ declare module '../core/events' {
 
 interface Props { client?: Client, shareId?: string }
 
-/** The feed of the client that is shown now; behind the client's own link it goes by that alone. */
+/** Controller of the feed of the current client. On the page that clients open by their link, only the id in that link is used. */
 export function clientFeedController(props: Props, showNewest: () => void) {
   const { shareId } = props
   const clientId = computed(() => (props.client?.hasFeed ? props.client.id : undefined))
   const isActivated = computed(() => !!shareId || !!clientId.value)
   const place = () => (shareId ? { shareId } : { clientId: clientId.value })
-  // A visitor who only reads needs no name.
+  // Visitors who only read need no guest id, so none is requested.
   const userId = () => (isSignedIn() ? authPersistence.getUserId() : authPersistence.getGuestAuth())
   const thread = messageThread({
     userId,
@@ -33,7 +33,7 @@ export function clientFeedController(props: Props, showNewest: () => void) {
     markRead: () => chatMessages.markAsReadOn(userId(), place()),
   })
 
-  /** Whoever opens the feed, or has posted, sees the newest post with the next answer. */
+  /** After opening the feed or writing a post, the next response scrolls to the newest post. */
   let wantsNewest = true
   async function load() {
     if (!await thread.load() || !wantsNewest) return
@@ -64,7 +64,7 @@ export function clientFeedController(props: Props, showNewest: () => void) {
   return reactive({
     thread,
     isActivated,
-    /** Clients do behind their own link. */
+    /** Clients may post on the page that their link opens. */
     mayPost: computed(() => !!shareId || canEditClient(props.client)),
     activate: () => validateLogin(() => begin(props.client!)),
     async newPost() {

@@ -8,7 +8,7 @@ import { createOnce } from '../core/records/createOnce'
 import { validateLogin } from '../core/user/signedIn'
 import { feedService } from './feedService'
 
-/** Sends a client the link of their feed. `done` runs after success. */
+/** Lets the user send a client the link of their feed. Calls `done` after success. */
 export const clientFeedShare = {
   shareFeed: (client: Client, done: () => void) => validateLogin(async () => {
     try {

@@ -12,7 +12,7 @@ import { useScreen } from '../core/navigation/screen'
 import { newestOnly } from '../core/records/newestOnly'
 import { clientFeedShare } from './clientFeedShare'
 
-/** The feed of a client: for the business by the client's id, for the client by the link that they were sent. */
+/** Controller of the feed of a client. The business opens it by the client's id, the client by the link they received. */
 export function feedController() {
   const { clientId, shareId } = addressParams()
   useScreen({ title: 'FEED.TITLE', back: () => navigateTo(clientId ? `client/${clientId}` : 'home') })
@@ -22,7 +22,7 @@ export function feedController() {
     shareId,
     client: undefined as Client | undefined,
     business: undefined as Showroom | undefined,
-    /** Why there is nothing to show. */
+    /** The error, if nothing could be loaded. */
     failure: '',
 
     async reload() {
@@ -30,7 +30,7 @@ export function feedController() {
       broadcast('feed-view/refresh')
       try {
         const client = await clientService.getClient(clientId, shareId)
-        // Shown together: for the client, the business stands above them. The feed is there without it, too.
+        // Client and business appear together, because the business is shown above the client. If it can't be loaded, the feed still works.
         const business = shareId
           ? await showroomService.getShowroom(client.businessId as number, shareId).catch(() => view.business)
           : undefined

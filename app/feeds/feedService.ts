@@ -7,11 +7,11 @@ type Id = number | string | null | undefined
 
 async function share(request: { clientId: Id, action: ShareAction } & Partial<ShareMessage['email'] & ShareMessage['sms']>, requestKey?: string) {
   await http.post('share', request, { requestKey })
-  // The client has a feed now.
+  // The cached client doesn't have the feed yet.
   httpCacheService.clear(`client/${request.clientId}`)
 }
 
-/** The feed of a client begins when it is activated or first sent. */
+/** Requests for the feed of a client, which starts when it is activated or first sent. */
 export const feedService = {
   activateClientFeed: (clientId: Id) => share({ clientId, action: ShareAction.ActivateClientHub }),
   shareClientFeedByEmail: (clientId: Id, { email, subject, body, urlLabel }: ShareMessage['email'], requestKey: string) =>

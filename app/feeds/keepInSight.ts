@@ -1,6 +1,6 @@
 /**
- * Scrolls to an element, and again while what stands above it is still being drawn: texts, pictures, the head of the page. Ends when
- * somebody touches, scrolls or types.
+ * Scrolls to an element, and again whenever the content above it changes its size, for example because pictures are loaded. Ends when the
+ * user touches, scrolls or types.
  */
 export function keepInSight(element?: Element | null) {
   if (!element) return

@@ -4,7 +4,7 @@ import NewPost from './NewPost.vue'
 
 interface Options { title: string, sendBtnLabel?: string, extraClasses?: string }
 
-/** Writes a post or a note; answers whether it was sent. `payload` says where it goes: { clientId: 7 } */
+/** Lets the user write a post or a note. `payload` says where it belongs: { clientId: 7 }. Returns whether it was sent. */
 export const newPostDialog = {
   show: (payload: object, { title, sendBtnLabel, extraClasses }: Options, provider: MessageProvider) =>
     askDialog<true>(NewPost, { title, extraClasses, scrollFit: true, props: { payload, provider, sendBtnLabel } }),

@@ -11,12 +11,12 @@ import { res, type TextKey } from '../core/texts/texts'
 
 export type FindTab = 'map' | 'near-me' | 'favorites'
 const [map, directory] = [{ 'map': 'MAP.MAP' }, { 'near-me': 'FIND.DIRECTORY' }] as const
-/** On a map without streets nobody finds their way. */
+/** Without map pictures, the map shows no streets, so the directory comes first. */
 export const findTabs: Record<FindTab, TextKey> = { ...settings.mapTiles ? { ...map, ...directory } : { ...directory, ...map }, 'favorites': 'MAP.FAVORITES' }
 const [firstTab] = Object.keys(findTabs) as FindTab[]
 const isTab = (name: string): name is FindTab => Object.hasOwn(findTabs, name)
 
-/** Stores and businesses around the user: on the map, in the directory, and those that the user prefers. */
+/** Controller of the screen with stores and businesses nearby: map, directory and favorites. */
 export function findController() {
   useScreen({ title: 'MENU.FIND', back: backHome })
   changeQuery('returnUrl', null, false)
@@ -37,10 +37,10 @@ export function findController() {
     updateTitle(title, title)
   }
   watch(tab, nameTab)
-  // After the title of the screen.
+  // Runs after the screen has set its own title.
   nextTick(nameTab)
 
-  /** The address names the trades that the directory looks for, so a way back leads to the same entries. */
+  /** The trades chosen in the directory. They are stored in the address, so that "Back" shows the same entries. */
   const trades = computed({
     get: () => (addressParams().industryIds ?? '').split(',').filter(Boolean).map(Number),
     set: (ids) => changeQuery('industryIds', ids.join(',') || null, false),

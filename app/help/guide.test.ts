@@ -7,7 +7,7 @@ const rooms = import.meta.glob<Record<string, { en: string }>>(['../*/texts.json
 const texts = new Set(Object.values(rooms).flatMap((room) => Object.values(room).map(({ en }) => en)))
 const { guide, getTitle, getPrev, getNext, sections } = helpTableOfContents
 
-/** The guide of the template editor stands in its place. */
+/** The page about scripts shows the guide of the template editor, so it has no file here. */
 test.each(guide.filter(({ url }) => url !== 'templates/scripts'))('$url leads to what exists and names buttons as they are', ({ url }) => {
   const text = readFileSync(new URL(`./guide/${url}.md`, import.meta.url), 'utf8')
   const links = Array.from(text.matchAll(/\]\((.*?)\)/g), ([, link]) => link)

@@ -1,13 +1,13 @@
 import pages from './guide/tableofcontents.json'
 
-/** A page of the manual, in the order in which one reads them. Other programs read the same file. */
+/** A page of the manual, in reading order. Other programs read the same file. */
 export interface GuidePage {
-  /** The group that it belongs to. */
+  /** The group of the page in the table of contents. */
   section: string
-  /** Its address below /help/guide, and its file below ./guide. */
+  /** Address of the page below /help/guide, and name of its file below ./guide. */
   url: string
   title: string
-  /** What it answers. */
+  /** What the page explains, in a few words. */
   aidesc?: string[]
 }
 
@@ -20,7 +20,7 @@ export const helpTableOfContents = {
   getTitle: (url: string) => pages[place(url)]?.title,
   getPrev: (url: string): GuidePage | undefined => pages[place(url) - 1],
   getNext: (url: string): GuidePage | undefined => (place(url) < 0 ? undefined : pages[place(url) + 1]),
-  /** Each group with its pages. */
+  /** Returns each group with its pages. */
   sections: () => Array.from(new Set(pages.map(({ section }) => section)), (name) =>
     ({ name, pages: (pages as GuidePage[]).filter(({ section }) => section === name) })),
 }

@@ -11,13 +11,13 @@ import { newestOnly } from '../core/records/newestOnly'
 import { projectService } from '../documents/projectService'
 import { helpService, type Votes } from './helpService'
 
-/** An answer, with its text as soon as that is here. */
+/** An answer. Its text is loaded later. */
 interface Answer extends Votes { project?: Project }
 
-/** More than this nobody reads: further answers show their votes alone. */
+/** Maximum number of answers that are loaded with their text: nobody reads more. The others only show their votes. */
 const most = 25
 
-/** A question of the forum with its answers. */
+/** Controller of a question of the forum, with its answers. */
 export function helpController() {
   useScreen({ title: 'QUESTION.TITLE', back: () => navigateBack('help') })
   const id = addressParams().projectId!
@@ -53,7 +53,7 @@ export function helpController() {
     }
   }
 
-  /** Each stands there as soon as it has arrived. */
+  /** Loads the texts of the answers. Each is shown as soon as it has arrived. */
   async function loadTexts() {
     let isFirst = true
     await Promise.all(view.answers.slice(0, most).map(async (answer) => {

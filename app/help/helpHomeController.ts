@@ -12,13 +12,13 @@ import { helpService } from './helpService'
 
 const tabs = { manual: 'HELP.MANUAL', forum: 'HELP.FORUM' } as const
 type Tab = keyof typeof tabs
-/** Whoever comes back from a question goes on in the forum. */
+/** The open tab, which is shown again when the user comes back from a question. */
 const shown = pageState(() => ({ tab: 'manual' as Tab }))
 
-/** The ways to get help: support chat, manual and forum. */
+/** Controller of the help screen: support chat, manual and forum. */
 export function helpHomeController() {
   useScreen({ title: 'MENU.HELP', back: backHome })
-  // Only the forum has pages with addresses of their own.
+  // The address contains `skip` only for further pages of the forum.
   if (addressParams().skip) shown.tab = 'forum'
   const list = pagedList('questions', helpService.getQuestions)
   watch(() => list.search, (text) => { if (text) analyticsService.sendEvent('help', `search=${text}`) })

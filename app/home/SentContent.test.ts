@@ -3,7 +3,7 @@ import { createApp, h, nextTick } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { on } from '../core/events'
 import { http } from '../core/http/http'
-import './FormTile.vue' // Loaded by now, however slow the machine is.
+import './FormTile.vue' // Loaded in advance, so that a slow machine doesn't matter.
 import { home } from './homeContent'
 import { SentContent } from './SentContent'
 

@@ -7,7 +7,7 @@ import DashboardView from './DashboardView.vue'
 import { home } from './homeContent'
 import SignInButton from './SignInButton.vue'
 
-/** The elements of ours that the server may place in its content, by their names alone. */
+/** Components that the server can use in the home screen's content, by the names of their tags. */
 const elements = {
   'dashboard-view-wrapper-directive': () => h(DashboardView, { model: home }),
   'sign-in-button': SignInButton,

@@ -7,7 +7,7 @@ import { findText } from '../core/texts/texts'
 
 export const titleOf = ({ titleRes, title }: DashboardPanel) => (titleRes && findText(titleRes)) || title
 
-/** What a tile makes needs the right of its section. */
+/** Rights needed for tiles that create something. */
 const rights = {
   'new-estimate': 'estimates', 'new-invoice': 'invoices', 'new-timesheet': 'timesheet', 'new-schedule': 'agenda', 'new-expense': 'expenses',
   'new-job': 'jobs',
@@ -15,7 +15,7 @@ const rights = {
 } as const
 const mayMake = (action: string) => !(action in rights) || isEditable(getUserProfile()[rights[action as keyof typeof rights]])
 
-/** Whether a panel is worth drawing: a tile whose event nobody answers is not, nor is a row without tiles. */
+/** Returns whether to draw a panel: somebody must handle its event, and the user must have the right. Rows need at least one such tile. */
 export const isOfUse = ({ action, items }: DashboardPanel): boolean =>
   (items ? items.some(isOfUse) : !action || (hasListener(action) && mayMake(action)))
 

@@ -8,17 +8,17 @@ import { openAgenda, openFocusFromType } from '../focus/openFocus'
 type Values = Record<string, string>
 
 interface DeepLink {
-  /** The parameters that make the link; without one of them it is none. */
+  /** Parameters that must all be in the address. */
   needs: string[]
   takes?: string[]
   open: (values: Values) => void
 }
 
-/** The kinds of push messages that open something of their own. */
+/** Kinds of push messages that open a screen of their own. */
 const chatMessage = 0
 const requestForProposal = 30
 
-/** What links in mails, invitations and push messages ask of the home screen. */
+/** Links in mails, invitations and push messages that the home screen handles. */
 const links: DeepLink[] = [
   {
     needs: ['createAccount'],
@@ -26,7 +26,7 @@ const links: DeepLink[] = [
   },
   {
     needs: ['joinTeam'],
-    // The way to an account may lead over another page, so the key is kept until it is answered.
+    // Creating an account can lead to another page, so the key is stored until the invitation has been answered.
     open({ joinTeam, createAccount }) {
       authPersistence.setValue('JoinTeam', joinTeam)
       if (isSignedIn()) broadcast('join-team')
@@ -36,10 +36,10 @@ const links: DeepLink[] = [
   {
     needs: ['autoSignIn'],
     takes: ['provider', 'password'],
-    // With a password the user presses "Sign In": the link may be a stranger's, and lead into a stranger's account.
+    // With a password, users must press "Sign In" themselves: a stranger's link could sign them in to the stranger's account.
     open: ({ autoSignIn: email, provider, password }) => broadcast('show-log-in', { auto: !password, email, provider, password }),
   },
-  // Another provider's sign-in came back without success.
+  // The sign-in with an external provider has failed.
   { needs: ['error'], open: ({ error }) => broadcast('show-log-in', { error }) },
   { needs: ['focusType', 'focusId'], open: ({ focusType, focusId }) => openFocusFromType(focusType, focusId) },
   {
@@ -64,13 +64,13 @@ function openMessage({ openEventType, openUserId: userId, openChannelId: channel
 
 const visit = (url: string) => { if (hasScreen(url)) navigateTo(url) }
 
-/** Does what the address asks for and takes it out of there. Answers whether that was a way to an account. */
+/** Handles the links in the address, and removes their parameters. Returns whether one of them leads to an account. */
 export function openDeepLinks() {
   const values = { ...router.currentRoute.value.query, ...window.takenFromAddress } as Values
   delete window.takenFromAddress
   for (const { needs, takes = [], open } of links.filter(({ needs }) => needs.every((name) => values[name]))) {
     for (const name of [...needs, ...takes]) changeQuery(name, null, false)
-    // The screen finishes first.
+    // Runs after the screen has been created.
     setTimeout(() => open(values))
   }
   return !!(values.createAccount || values.joinTeam || values.autoSignIn)

@@ -3,16 +3,16 @@ import { userState } from '../core/pageState'
 import { fetchUserId } from '../core/http/userId'
 import { homeContentService } from './homeContentService'
 
-/** What the home screen shows. The next visit begins with it. */
+/** Content of the home screen, which is kept for the next visit. */
 export const home = userState(() => ({
-  /** Content that the server composed, in place of what ships with the application. */
+  /** Content composed by the server; undefined for the default content. */
   html: undefined as string | undefined,
   rows: defaultRows,
-  /** The server has answered, or can't. */
+  /** The server has responded, or the request has failed. */
   isKnown: false,
-  /** After this time the placeholders give way. */
+  /** After two seconds, the placeholders are removed. */
   hasWaited: false,
-  /** Names the newest load, none before the first: the answers of others come too late. */
+  /** Identifies the newest request: responses to older ones are ignored. Undefined before the first request. */
   newest: undefined as symbol | undefined,
   scrollY: 0,
 }))
@@ -28,7 +28,7 @@ export async function loadHome() {
     Object.assign(home, { html, rows: dashboard?.rows ?? [], isKnown: true })
     if (partial) await loadMore(isNewest)
   } catch {
-    // The user asked for nothing: what stands here goes on to serve.
+    // A background request: if it fails, the current content stays.
     if (isNewest()) home.isKnown = true
   }
 }

@@ -6,7 +6,7 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { router } from '../core/navigation/router'
 import { language } from '../core/texts/texts'
 
-/** For whom the server composes the screen. The shell stores where a visitor came from. */
+/** Returns the query that tells the server for whom to compose the home screen. `landing` and `trade` say where a visitor came from. */
 function reader() {
   const { landing, trade } = router.currentRoute.value.query
   return {
@@ -18,7 +18,7 @@ function reader() {
   }
 }
 
-/** A line of a template; what the user wrote over it wins. */
+/** A line of a template. Values entered by the user (`custom...`) take precedence. */
 export interface TemplateLine {
   customName?: string
   name?: string
@@ -30,7 +30,7 @@ export interface TemplateLine {
 
 export const homeContentService = {
   getContentHtml: (options: { partial: boolean }) => http.get<HomeContent>('homecontent', { ...reader(), ...options }),
-  /** The rows behind those that are here already. */
+  /** Returns the rows that follow the first `skip` ones. */
   getDashboard: (skip: number) => http.get<HomeContent>('dashboard', { ...reader(), skip }),
   getTemplatePreview: (id: number | string) => http.get<{ items: TemplateLine[] }>(`templatepreview/${id}`),
 }

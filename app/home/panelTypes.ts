@@ -5,7 +5,7 @@ import LocationPrompt from './LocationPrompt.vue'
 import PromotionTile from './PromotionTile.vue'
 import QuickAction from './QuickAction.vue'
 
-/** What draws a single panel of each type. */
+/** The component for each type of single panel. */
 export const tiles = {
   'focus': FocusPanel,
   'form': late(() => import('./FormTile.vue')),
@@ -16,7 +16,7 @@ export const tiles = {
   'service-picker': late(() => import('../controls/search/ServicePicker.vue')),
 }
 
-/** The rows of tiles, and how they stand unless a row says otherwise. */
+/** The types of rows of tiles, with their default layout. */
 export const rows: Record<string, PanelOptions> = {
   'quick-actions': { center: true },
   'carousel': { carousel: true },

@@ -1,5 +1,5 @@
 import type { Mileage } from '../../model/mileages'
 import { distanceText } from '../../model/measures/measures'
 
-/** 12.5 mi, in the unit that the mileage was written down in; nothing without a distance. */
+/** Returns the distance of a mileage in its own unit, such as "12.5 mi"; an empty text without a distance. */
 export const mileageDistance = ({ distance, distanceUnit }: Mileage) => (distance ? `${distanceText(distance, false)} ${distanceUnit}` : '')

@@ -3,6 +3,6 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { res } from '../core/texts/texts'
 import MileageDialog from './MileageDialog.vue'
 
-/** Lets the user write down a mileage without leaving the screen; answers it once it is stored. */
+/** Lets the user create a mileage without leaving the screen. Returns it once it is stored. */
 export const showMileage = (known: Partial<Mileage>) =>
   askDialog<Mileage>(MileageDialog, { title: res('MILEAGES.TITLE'), wide: true, props: { known } })

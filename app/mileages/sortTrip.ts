@@ -5,7 +5,7 @@ import { speak } from '../core/spoken'
 import { res } from '../core/texts/texts'
 import { tripService } from './tripService'
 
-/** Notes whether a trip was for the business; a refused change goes back by itself. */
+/** Marks a trip as business or personal. If the server refuses, the change is undone. */
 export async function sortTrip(entry: LocationEntry, typeId: TripType) {
   const trip = reactive(entry)
   const before = trip.typeId

@@ -6,7 +6,7 @@ import { sortTrip } from './sortTrip'
 import { tripFilter } from './tripFilter'
 import { tripService } from './tripService'
 
-/** The trips that a mileage can be made of; those that are ticked make its distance. */
+/** The trips that can belong to a mileage. Its distance is that of the ticked ones. */
 export function tripChoice(mileage: Mileage) {
   const filter = tripFilter()
   const list = pagedList<LocationEntry>('mileage-trips', tripService.getTrips, {
@@ -19,7 +19,7 @@ export function tripChoice(mileage: Mileage) {
     !!distance && typeId !== TripType.Personal && (!mileageId || mileageId === mileage.id)
   const ofTrips = () => totalDistance(trips().filter(isTicked), mileage.distanceUnit!)
 
-  /** Somebody has written another distance over that of the trips. */
+  /** The user has typed a distance, which replaces that of the trips. */
   let isTyped = false
   function choose(ids: number[]) {
     mileage.locations = ids.map((stopLocationId) => ({ stopLocationId }))
@@ -28,7 +28,7 @@ export function tripChoice(mileage: Mileage) {
   }
   const tick = ({ id }: LocationEntry, on: boolean) => choose([...tickedIds().filter((other) => other !== id), ...on ? [id] : []])
 
-  // Chosen trips that are out of sight would be billed unseen. What was typed stays.
+  // Ticked trips that the new filter hides would still be billed, so they are removed. A typed distance stays.
   watch(filter, () => {
     if (!tickedIds().length) return
     const left = (mileage.distance ?? 0) - ofTrips()
@@ -47,12 +47,12 @@ export function tripChoice(mileage: Mileage) {
       await stored
     },
     canTickAll: () => ofBusiness().length > 0 || tickedIds().length > 0,
-    /** All that were for the business, or none. */
+    /** Ticks all business trips, or none if all are ticked already. */
     tickAll() {
       const missing = ofBusiness().filter((trip) => !isTicked(trip))
       choose(missing.length ? [...tickedIds(), ...missing.map(({ id }) => id)] : [])
     },
-    /** Some way that no device has noted. */
+    /** Adds a distance that no device has recorded. */
     add(distance: number) { mileage.distance = roundTo((mileage.distance ?? 0) + distance, 1) },
   })
 }

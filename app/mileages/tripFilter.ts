@@ -6,10 +6,10 @@ import { authPersistence } from '../core/device/authPersistence'
 export interface TripFilter { deviceName: string, startDate: Date, endDate: Date }
 
 const key = 'TripDevice'
-/** The next filter begins with it. */
+/** Stores the chosen device for the next visit. */
 export const rememberDevice = (name: string) => authPersistence.setUserValue(key, name)
 
-/** The trips that are shown at first: this year's, of the device that was chosen last. */
+/** Returns the default filter: this year's trips of the device that was chosen last. */
 export const tripFilter = (): TripFilter => reactive({
   deviceName: authPersistence.getValue(key) || getAppId(), startDate: firstOfTheYear(new Date()), endDate: lastOfTheYear(new Date()),
 })

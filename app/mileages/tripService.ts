@@ -5,7 +5,7 @@ import type { Page } from '../core/records/pagedList'
 
 export interface TracePoint extends Position { dateTime: string }
 
-/** Where the user's devices have been. */
+/** Requests for the trips and places recorded by the user's devices. */
 export const tripService = {
   getTrips: (query: object) => http.get<{ all: Page<LocationEntry> }>('location', query),
   /** Stores whether a trip was for the business. */

@@ -6,11 +6,11 @@ import { changeQuery } from '../core/navigation/navigation'
 import { pagedList, type ListQuery } from '../core/records/pagedList'
 import type { ProductSearch } from './productService'
 
-/** The list of a screen that searches the catalogue. What is searched for stands in the address while the screen does. */
+/** List for a screen that searches the catalogue. While the screen is open, its address contains the search text. */
 export function catalogueList(
   name: string, search: (wish: Pick<ProductSearch, 'search' | 'skip' | 'limit'>) => Promise<ProductItem[]>, filters?: () => object,
 ) {
-  /** The catalogue does not count what it finds: a full page may have more behind it. */
+  /** The server doesn't say how many items there are: after a full page, there may be more. */
   async function ask({ filter, skip, take }: ListQuery) {
     const items = await search({ search: filter, skip, limit: take })
     const total = skip + items.length + (items.length === take ? 1 : 0)

@@ -18,9 +18,9 @@ interface CustomItemRequest {
   productId?: number | null
   attributeGroupId?: number | null
   accessRight?: ItemAccess
-  /** Gets the new item in place of opening it. */
+  /** Called with the new item; without it, the item is opened. */
   callback?: (item: CustomItem) => void
-  /** Of the line that the item is for. */
+  /** Id of the line that the item is created for. */
   itemId?: Id
   projectId?: Id
   returnUrl?: string
@@ -33,7 +33,7 @@ declare module '../core/events' {
   }
 }
 
-/** Says why an item could not be stored. */
+/** Shows why an item couldn't be stored. */
 export function handleCustomItemError(failure: unknown) {
   const { status } = failure as { status?: number }
   if (status === 403) return alert({ msg: res('QV.SHOWROOMMUSTEXISTS') })
@@ -41,11 +41,11 @@ export function handleCustomItemError(failure: unknown) {
   return showError(failure)
 }
 
-/** Asks before everybody sees an item. */
+/** Asks for confirmation before an item becomes public. */
 export const confirmPublishItem = () =>
   confirm({ caption: res('QV.WARNING'), msg: res('QV.CONFIRMPUBLICITEM'), yesText: 'QV.PUBLISH', noText: 'QV.CANCEL' })
 
-/** Lets the user tick the trades of an item. They are stored one by one; `take` gets those that it has then. */
+/** Lets the user tick the trades of an item. Each click is stored at once; `take` receives the current trades. */
 export function chooseTrades({ customItemId, services }: CustomItem, take: (services: CustomItem['services']) => void) {
   selectIndustries({
     selectedServices: services,
@@ -54,7 +54,7 @@ export function chooseTrades({ customItemId, services }: CustomItem, take: (serv
   })
 }
 
-/** Makes an item of what somebody typed, and opens it. An item of that name is taken as it is. */
+/** Creates an item from what the user has typed, and opens it. If an item of that name exists, it is used instead. */
 export async function newCustomItem(request?: CustomItemRequest) {
   if (!request) return
   const { name: label, price: customItemPrice, accessRight = ItemAccess.Team, callback, itemId, projectId, returnUrl, autoSelect } = request

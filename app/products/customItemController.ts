@@ -28,7 +28,7 @@ import { productService } from './productService'
 const hour = 'time-h'
 const documents = [['QV.CREATEINVOICE', 'new-invoice'], ['QV.CREATEESTIMATE', 'new-estimate'], ['QV.CREATEJOB', 'new-job']] as const
 
-/** The screen of an item of the catalogue. Opened from a line of a document, it changes that line, too. */
+/** Controller of the screen of a catalogue item. If it was opened from a line of a document, that line is changed, too. */
 export function customItemController() {
   const address = addressParams()
   const { customItemId: id, productId, attributeGroupId, projectId, name = '', returnUrl, autoSelect } = address
@@ -51,7 +51,7 @@ export function customItemController() {
   const line = itemLine(item, address as Parameters<typeof itemLine>[1])
   let accessBefore = item.accessRight
 
-  /** A line shows its own words and price in place of the item's: they are saved, but whoever leaves has changed nothing yet. */
+  /** Used to notice changes made by the user. Name and price taken over from the line don't count, although they are saved. */
   const state = () => JSON.stringify([item, line.view])
   let stored = state()
   const forgetChanges = () => { stored = state() }
@@ -60,7 +60,7 @@ export function customItemController() {
 
   const back = useScreen({
     titleLong: () => item.label || res('ITEMS.ITEM'),
-    // That address has a query of its own.
+    // `returnUrl` already contains its query.
     back: () => navigateTo(returnUrl ?? '/products', {}),
   })
   function leave(label?: string | null) {
@@ -81,7 +81,7 @@ export function customItemController() {
     try {
       const [found] = await underWait(() => Promise.all([id ? productService.getCustomItem(id, group) : undefined, line.load()]))
       if (found) saved.take(found)
-      // What others offer becomes an own item when it is changed.
+      // Changing an item of somebody else creates an own item.
       if (found && !found.owned) item.accessRight = ItemAccess.User
       accessBefore = item.accessRight
       line.apply()
@@ -96,7 +96,7 @@ export function customItemController() {
   }
   load()
 
-  /** What a colleague has changed of it. Without a connection it stays as it was. */
+  /** Loads changes made by others. If that fails, the item stays as it is. */
   async function renew() {
     let isEdited = true
     await saved.renew(async () => {
@@ -124,7 +124,7 @@ export function customItemController() {
     await underWait(line.store).then(() => leave(item.label), (failure) => showError(failure, { retry: save }))
   }
 
-  /** From a line it removes the line; the item stays in the catalogue. */
+  /** Removes only the line if the item was opened from one: the item stays in the catalogue. */
   async function remove() {
     if (!await confirmDelete({ confirmMsg: deleteQuestion(item.label) })) return
     const gone = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
@@ -137,7 +137,7 @@ export function customItemController() {
     .sort((one, other) => (one.id ? 1 : 0) - (other.id ? 1 : 0) || one.name.localeCompare(other.name))
   const categoryOf = (duo?: string | null) => unitDuo.parse(duo).unitCategory
 
-  /** What one piece is measured in, people count in, until they say otherwise. */
+  /** The unit of one piece also becomes the default unit for quantities, until the user chooses another one. */
   function changeItemUnitForOneItem() {
     item.itemDefaultUnitDuo = item.itemUnitDuo
     line.view.unit = item.itemUnitDuo ?? null
@@ -182,7 +182,7 @@ export function customItemController() {
       const rights = isAdministrator() || accessBefore === ItemAccess.Public ? accessRights : getAccessRightsNonPublic()
       return rights.map(({ id, name }) => ({ id, name: res(name) }))
     }),
-    /** Documents that begin with this item. */
+    /** Menu to create documents that contain this item. */
     newMenu: () => (projectId || !id ? [] : documents.filter(([, event]) => hasListener(event)).map(([label, event]) => ({
       label: res(label),
       callback: () => broadcast(event, {

@@ -1,6 +1,6 @@
 import { authPersistence } from '../core/device/authPersistence'
 import { settings } from '../core/settings'
 
-/** The one account that decides what everybody sees. */
+/** Returns whether the user has the one account that may publish items for everybody. */
 export const isAdministrator = () =>
   !!settings.administrator && authPersistence.getEmail()?.toLowerCase() === settings.administrator.toLowerCase()

@@ -17,7 +17,7 @@ import { shoppingListService } from '../documents/lines/shoppingListService'
 type Address = Record<'projectId' | 'itemId' | 'groupName' | 'elementId' | 'order', string | undefined>
 const numberOf = (text?: string) => (text === undefined ? undefined : Number(text))
 
-/** The line of a document from which an item was opened; with the id 0 a new one. */
+/** The document line from which a catalogue item was opened. The id 0 stands for a new line. */
 export function itemLine(item: CustomItem, { projectId, itemId, groupName, elementId, order }: Address) {
   const once = createOnce()
   let project: Project | undefined
@@ -29,7 +29,7 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
     unit: null as string | null,
   })
 
-  /** What the quantity comes to, in pieces and money. */
+  /** Number of pieces and amount that result from the entered quantity. */
   const sums = computed(() => {
     const { unitCategory: defaultUnitCategory, unit: defaultUnit } = unitDuo.parse(view.unit)
     return build({ customQuantity: view.inputQuantity, price: item.customItemPrice, model: item, itemUnitDuo: view.unit },
@@ -39,11 +39,11 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
 
   async function load() {
     if (!projectId || !itemId) return
-    // Without its document the item can still be edited.
+    // If the document can't be loaded, the item can still be edited.
     project = await shoppingListService.getShoppingItems(projectId).catch(() => undefined)
   }
 
-  /** The line has its own words and price for the item. */
+  /** Copies the line's own name, price and units into the edited item. */
   function apply() {
     if (!project) return
     line = project.items?.find(({ id }) => Number(id) === Number(itemId))
@@ -58,7 +58,7 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
     })
   }
 
-  /** The client may have accepted since it was read: nobody takes that back without having read so. */
+  /** Creates the next version of a sent document. If its status has changed meanwhile, for example to accepted, the user is asked first. */
   async function nextVersion(sent: Project, seenStatus = sent.status): Promise<Project> {
     try {
       return await projectService.newProject({ ...sent, status: sent.isTask ? ProjectStatus.InProgress : seenStatus }, { seenStatus })
@@ -69,7 +69,7 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
     }
   }
 
-  /** A sent document is changed in its next version, where the line stands at the same place. */
+  /** A sent document can't be changed: this creates its next version, where the line has the same position. */
   async function makeChangeable() {
     if (!isFrozen(project!)) return
     const place = line && project!.items!.indexOf(line)

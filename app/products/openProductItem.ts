@@ -5,18 +5,18 @@ import { navigateToFrom } from '../core/navigation/navigation'
 
 declare module '../core/events' {
   interface Events {
-    /** A template, as tiles name it. */
+    /** Opens a template; sent by the tiles of the home screen. */
     'open-form': { label: string } & ProductItem['value']
   }
 }
 
 interface Options { businessId?: number | null }
 
-/** The templates that every business has, by the variants of a product that stand for them. */
+/** Built-in templates, by the attribute group that stands for them in the catalogue. */
 const builtIn = new Map<number | null | undefined, string>([[139784, 'element'], [354189, 'labor']])
 export const attributeGroupIdToProjectShareId = (attributeGroupId?: number | null) => builtIn.get(attributeGroupId) ?? null
 
-/** Where an item of the catalogue is shown: its form, the own item, a product with its variant, or a price. */
+/** Returns the address of an item's screen. Which screen it is depends on the ids that the item has. */
 export function getUrlProductItem({ label, value }: ProductItem, { businessId }: Options = {}) {
   if (!value) return undefined
   const { productId, attributeGroupId, productMappingId, customItemId, projectId } = value
@@ -30,7 +30,7 @@ export function getUrlProductItem({ label, value }: ProductItem, { businessId }:
   return { url: path.join('/'), params: businessId ? { businessId: String(businessId) } : {} }
 }
 
-/** Opens an item of the catalogue; its screen leads back here. */
+/** Opens the screen of a catalogue item. "Back" returns to the current screen. */
 export function openProductItem(item: ProductItem, options?: Options) {
   const { url, params } = getUrlProductItem(item, options) ?? {}
   if (url) navigateToFrom(`/${url}`, params)

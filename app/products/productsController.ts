@@ -9,7 +9,7 @@ import { isSignedIn, validateLogin } from '../core/user/signedIn'
 import { catalogueList } from './catalogueList'
 import { productService } from './productService'
 
-/** The screen of the catalogue. */
+/** Controller of the catalogue screen. */
 export function productsController() {
   useScreen({ title: 'MENU.PRODUCTS', back: backHome })
   const options = () => {

@@ -11,15 +11,15 @@ import NewProduct from './NewProduct.vue'
 
 declare module '../core/events' {
   interface Events {
-    /** Opens a template to be filled in for a document. */
+    /** Opens a template to fill it in for a document. */
     'fill-template': { templateId: number | string, projectId?: number | string | null }
   }
 }
 
-/** What the dialog answers: an entry, a template in its place, or an empty record for "Clear Selection". */
+/** Result of the dialog: an entry, a template instead of an item, or an empty record for "Clear Selection". */
 export type Selected = ItemEntry | { form: ProductItem } | Record<string, never>
 
-/** Lets the user pick or type an item, and answers it as a line takes it; of a line that exists, what was changed. */
+/** Lets the user choose or type an item, and passes it to `answer` as fields of a line; for an existing line, only the changed fields. */
 export async function selectProduct({ title, item, answer, ...request }: Events['select-product']) {
   analyticsService.sendEvent('show-product-selector', `itemId: ${item?.id ?? null}`)
   const { projectId } = request
@@ -47,7 +47,7 @@ function choiceOf({ name, description, product, quantity = null, price, unit = n
   const { productMappingId = null, customProductMappingId = null, productId = null, attributeGroupId = null } = product?.value ?? {}
   const { unitCategory: itemUnitCategory, unit: itemUnit, unitQuantity: itemUnitQuantity } = product?.value ?? {}
   const counted = unitDuo.parse(unit)
-  // The line shows what is paid before the server has answered.
+  // Calculated here, so that the line shows its amount before the server has responded.
   const customQuantity = convertQuantityWithUnitToPerItem(
     quantity, itemUnitCategory, itemUnit, itemUnitQuantity, counted.unitCategory, counted.unit)
   return {
@@ -56,7 +56,7 @@ function choiceOf({ name, description, product, quantity = null, price, unit = n
   }
 }
 
-/** What a line remembers of its item, as a search would have found it. */
+/** Returns the catalogue item of a line in the form of a search result. */
 const productOf = (label: string, line: NonNullable<Events['select-product']['item']>): ProductItem => ({
   label,
   value: {

@@ -5,7 +5,7 @@ const screens: Record<string, string> = {
   estimate: 'estimate',
 }
 
-/** What a press on a cell of a report opens: the client or project that it names, else the record of its line. */
+/** Returns the address that a click on a cell opens: the client or project named there, otherwise the record of the line. */
 export function recordPath(kind: string, line: ReportLine, cell?: string) {
   if (cell === 'clientName' && (line.clientId || kind === 'client')) return `client/${line.clientId ?? line.id}`
   if (cell === 'projectName' && line.projectId) return `project/${line.projectId}`

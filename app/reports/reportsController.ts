@@ -30,12 +30,15 @@ const reportTabs = {
 } satisfies Record<string, TextKey>
 export type ReportTab = keyof typeof reportTabs
 
-/** The chart is one of invoices. Without the second of these sections clients have no names, without the last the server refuses. */
+/**
+ * Rights needed for some tabs: the chart shows invoices, and the client report names clients. Without access to accounts, the server
+ * refuses the balance report.
+ */
 const sections: Partial<Record<ReportTab, Section>> = { graph: 'invoices', client: 'clients', balance: 'accounts' }
 const shownTabs = () => Object.fromEntries(Object.entries(reportTabs)
   .filter(([name]) => isVisible(getUserProfile()[sections[name as ReportTab]!]))) as Record<ReportTab, TextKey>
 
-/** What a tab shows: each fills its own part. */
+/** Data of a tab; each tab fills only its own fields. */
 interface Answer {
   chart?: InvoiceChart
   simple?: SimpleReport
@@ -44,7 +47,7 @@ interface Answer {
   accounts?: BalanceReportAccount[]
 }
 
-/** A record by which reports are narrowed, kept from visit to visit. One that can't be read any more narrows nothing. */
+/** A filter by one record, which is remembered for the next visit. If the record can't be loaded, the filter is cleared. */
 function filter(key: string, load: (id: number) => Promise<string | null | undefined>) {
   const id = remembered<number>(key, 0)
   const name = ref('')
@@ -59,10 +62,10 @@ function filter(key: string, load: (id: number) => Promise<string | null | undef
   return { state, ready }
 }
 
-/** A dialog that loads on first use; nothing when the connection is lost. */
+/** Loads the code of a dialog. Returns nothing if that fails, which is shown. */
 const fetched = <Module>(load: () => Promise<Module>) => underWait(load).catch((failure: unknown) => void showError(failure))
 
-/** The ten reports, over a period and what else narrows them. */
+/** Controller of the reports: ten tabs with a period and other filters. */
 export function reportsController() {
   useScreen({ title: 'MENU.REPORTS', back: backHome })
 
@@ -125,7 +128,7 @@ export function reportsController() {
     return { lines, accounts }
   }
 
-  /** The figures of another period or filter are gone before the new ones come. */
+  /** Loads the current tab. The old figures disappear at once, because they belong to another period or filter. */
   async function load() {
     const isNewest = ask()
     answer.value = undefined
@@ -145,7 +148,7 @@ export function reportsController() {
 
   watch(tab, (name) => updateUrl(`/reports/${name}`))
   watch(period, ({ start, end }) => {
-    // As days: the midnight of one zone lies in the day before or after elsewhere.
+    // Stored as days without a time: midnight in one time zone is another day in others.
     const day = (date: Date) => formatDate(date, 'yyyy/MM/dd', 'en')
     first.value = day(start)
     last.value = day(end)
@@ -181,7 +184,7 @@ export function reportsController() {
       if (chosen) property.choose({ id: chosen.id, name: chosen.addressLine1 })
     },
 
-    /** What the tab shows, narrowed as it is. */
+    /** Downloads the report of the current tab, with its filters. */
     async download() {
       const kind = tab.value === 'transactions' ? 'transaction' : tab.value as ReportKind
       try {

@@ -3,7 +3,7 @@ import type { BalanceReportAccount, ReportKind, ReportLine, SimpleReport } from 
 import { timeZone } from '../core/device/timeZone'
 import { http } from '../core/http/http'
 
-/** What reports are narrowed by; an empty value means all. */
+/** Filters of a report; an empty value means all. */
 export interface ReportFilter {
   startDate?: string
   endDate?: string
@@ -17,14 +17,14 @@ export interface ReportFilter {
 
 const noon = (day?: string) => day && new Date(new Date(day).setHours(12, 0, 0, 0)).toISOString()
 /**
- * The days of a period are those of this device: the account may still name the zone where it was last used. Where clocks go by a new law
- * that the server doesn't know yet, midnight is the evening before to it, and noon the same day.
+ * Adds the time zone of this device, because the account can still contain the one where it was last used. The dates are sent as noon: if
+ * the server doesn't know the latest rules for summer time, midnight could count as the day before.
  */
 const here = <Query extends Pick<ReportFilter, 'startDate' | 'endDate'>>(query: Query) =>
   ({ ...query, startDate: noon(query.startDate), endDate: noon(query.endDate), timeZone: timeZone() })
 
 export const reportsService = {
-  /** The invoices of a year; all of a client's when no period is given. */
+  /** Returns the invoices of a year, or without a period all invoices of a client. */
   getReport: (query: { clientId?: number | string | null, includeDetails?: boolean, silent?: true } & Omit<ReportFilter, 'clientId'>) =>
     http.get<YearlyReport>('report', here(query)),
   getSimpleReport: (filter: ReportFilter) => http.get<SimpleReport>('simplereport', here(filter)),

@@ -1,21 +1,21 @@
 import { authPersistence } from '../core/device/authPersistence'
 import { findText, res } from '../core/texts/texts'
 
-/** What a message to a client is about. Its texts are EMAIL.<KIND>.SUBJECT, .BODY and .URLLABEL. */
+/** The kinds of messages to a client. Their texts are EMAIL.<KIND>.SUBJECT, .BODY and .URLLABEL. */
 export type MessageKind =
   'estimate' | 'invoice' | 'project' | 'quaform' | 'receipt' | 'refund' | 'reminder' | 'client' | 'schedule' | 'scheduleconf' | 'appointment'
 
 interface EmailTemplate { subject: string, body: string, urlLabel: string }
 
 /**
- * The texts of a kind, with the body that the user has made their own. What is paid or given back on an estimate belongs to no invoice
- * yet: its receipt leads to the estimate. Where nothing is to be paid online, no mail offers it.
+ * Returns the texts for a kind of message; a body saved by the user takes precedence. The receipt for a payment on an estimate links to the
+ * estimate, because there is no invoice yet. Only documents that can be paid online mention online payment.
  */
 export function getDefaultEmailTemplate(kind: MessageKind, { isOnEstimate = false, isPayable = true } = {}): EmailTemplate {
   const text = (part: string) => findText(`EMAIL.${kind.toUpperCase()}.${part}`) ?? ''
   const older = authPersistence.getEmailBody(kind)
   if (older) {
-    // Bodies were once kept without the greeting.
+    // Bodies in the old format have no greeting: it is added once.
     authPersistence.setEmailBodyV2(kind, res('EMAIL.WELCOME') + older)
     authPersistence.clearEmailBody(kind)
   }

@@ -24,7 +24,7 @@ test('a text is filled in, and what users wrote is taken as it stands', () => {
   expect(fillText(text, options)).toBe('Hi A $& B, $25.00 (Cash) on Oct 14, 2026 9:05 AM for 2031, 2031. Roy & Sons')
   expect(['Hi [CLIENT_NAME],', 'Hola, [CLIENT_NAME]:', 'Bon de travail [PROJECT_NAME] pour [CLIENT_NAME]']
     .map((part) => fillText(part, { project: { name: '7' } }))).toEqual(['Hi,', 'Hola:', 'Bon de travail 7'])
-  // Whoever sends an appointment from elsewhere names the time at the house.
+  // Appointments use the time zone of the business, even if the sender is elsewhere.
   const visit = { startDate: '2026-03-10T14:00:00Z', endDate: 0 }
   expect(fillText('[DATE]', { business: { timeZone: 'America/Chicago' }, appointment: visit })).toBe('Mar 10, 2026 9:00 AM')
   expect(fillText('[CLIENT_NAME]|[PAYMENT_TYPE]|[DATE]', {}, 'Ann & Bob')).toBe('Ann & Bob|BD.UNKNOWN|')

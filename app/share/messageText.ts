@@ -15,11 +15,14 @@ export function messageKind({ feed, schedule, appointment, payment, reminder, pr
   return project?.isInvoice ? 'invoice' : project?.isTask ? 'project' : 'estimate'
 }
 
-/** Without a name "Hi [CLIENT_NAME]," is "Hi,", "Hola, [CLIENT_NAME]:" is "Hola:" and "Job Deck for [CLIENT_NAME]" is "Job Deck". */
+/**
+ * Removes a placeholder without a value, and the word before it. Without a name, "Hi [CLIENT_NAME]," becomes "Hi,", "Hola, [CLIENT_NAME]:"
+ * becomes "Hola:", and "Job Deck for [CLIENT_NAME]" becomes "Job Deck".
+ */
 const withoutPlace = (text: string, place: string) =>
   text.replace(/(,| (for|from|with|pour|de|avec|chez|para|con|en))? (\[\w+\])/g, (found, _before, _word, name) => (name === place ? '' : found))
 
-/** Puts names, amounts and dates in their places. A value that holds a later place is filled in again. */
+/** Replaces the placeholders by names, amounts and dates. A value can itself contain placeholders further down the list. */
 export function fillText(text: string, { client, project, business, payment, appointment }: ShareOptions, clientName = client?.name) {
   const type = payment?.paymentType && findText(`PAYMENT.TYPE.${payment.paymentType.toUpperCase()}`)
   const date = appointment ? appointment.startDate : payment && (payment.paidOn || new Date())

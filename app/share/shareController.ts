@@ -20,12 +20,12 @@ import SelectEmail from './SelectEmail.vue'
 import type { ShareOptions } from './shareOptions'
 import { showUndelivered } from './undelivered'
 
-/** The panel opens on the tab that was used last. */
+/** The panel opens with the tab that was used last. */
 const last = pageState(() => ({ tab: 'email' as 'email' | 'sms' }))
 
-/** A message to a client with its texts filled in, or the link of a document. `close` ends the panel. */
+/** Controller of the share panel: a message to a client with its text filled in, or the link of a document. `close` closes the panel. */
 export function shareController(given: ShareOptions, close: () => void) {
-  // Whoever has not described a business yet signs with their own name.
+  // Users who haven't described their business yet sign with their own name.
   const name = given.business?.name || authPersistence.getFullUserName() || authPersistence.getUserName()
   const options: ShareOptions = { ...given, business: { ...given.business, name } }
   const { client, project, payment, reminder } = options
@@ -44,9 +44,9 @@ export function shareController(given: ShareOptions, close: () => void) {
       subject: fill(template.subject), body: fill(template.body), urlLabel: fill(template.urlLabel),
     },
     sms: { phone: client?.tel1 ?? '', body: fill(template.body) },
-    /** The user has written a text of their own. */
+    /** The user has changed the text. */
     bodyModified: false,
-    /** Recipients of the client's contacts are not the client's own. */
+    /** Contacts of the client were added: their addresses must not be stored as the client's own. */
     doNotApplyClientChanges: false,
     names: client?.name ?? '',
 
@@ -88,7 +88,7 @@ export function shareController(given: ShareOptions, close: () => void) {
       if (!isStored) return
       try {
         view.permalink = (await underWait(() => sendingService.createPermalink(project!))).url ?? ''
-        // Whoever has the link reads the document as it is now: it is frozen.
+        // Creating a link freezes the document, so the screen must load it again.
         broadcast('refresh')
       } catch (failure) {
         showError(failure, { retry: view.createPermalink })
@@ -104,7 +104,7 @@ export function shareController(given: ShareOptions, close: () => void) {
     else go()
   }
 
-  /** What was written stays until it has been sent. */
+  /** Sends the message. The panel stays open until this has succeeded, so that the text isn't lost. */
   async function sendBy(send: () => Promise<unknown>, to: string, undelivered: TextKey) {
     try {
       await underWait(send)
@@ -115,7 +115,7 @@ export function shareController(given: ShareOptions, close: () => void) {
     }
   }
 
-  /** The phone's own application sends the text, with the link that the server gives. */
+  /** Sends a text message with the phone's own app. The server creates the link that it contains. */
   async function sendFromPhone() {
     const { sms: { phone, body }, doNotApplyClientChanges } = view
     try {
@@ -130,7 +130,7 @@ export function shareController(given: ShareOptions, close: () => void) {
   }
 
   if (options.showPermalink && isStored) {
-    // Without an answer a new link can be made.
+    // If the request fails, the user can create a new link.
     sendingService.getPermalink(project!).then(({ url = '' }) => { view.permalink = url }, () => {}).finally(() => { view.loaded = true })
   }
   return view

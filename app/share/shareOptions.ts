@@ -4,37 +4,37 @@ import type { Client } from '../../model/client'
 import type { Payment } from '../../model/documents/payment'
 import type { Project } from '../../model/documents/project'
 
-/** What the panel hands over to be sent. */
+/** The message that the panel passes on to be sent. */
 export interface ShareMessage {
   clientId?: Client['id']
   email: { email: string, subject: string, body: string, urlLabel: string }
   sms: { phone: string, body: string }
-  /** The address or number becomes the client's own; not when their contacts get the message, too. */
+  /** Stores the address or number as the client's own. False if contacts of the client are recipients, too. */
   updateEmailPhone: boolean
 }
 
-/** What the share panel offers: a message to a client, or the link of a document. */
+/** Options of the share panel: it sends a message to a client, or shows the link of a document. */
 export interface ShareOptions {
   project?: Project
   client?: Client
-  /** Signs the message. */
+  /** The business that signs the message. */
   business?: Showroom
-  /** Makes the message a receipt, for a refund with a negative amount. */
+  /** Sends a receipt for this payment, or for a refund if the amount is negative. */
   payment?: Payment
-  /** The invoice is overdue. */
+  /** Sends a reminder for an overdue invoice. */
   reminder?: boolean
-  /** In place of the client's own address. */
+  /** Replaces the client's own address. */
   email?: string
   showPermalink?: boolean
   showEmail?: boolean
-  /** The link leads to the client's feed, to a calendar to book in, or tells of an appointment. */
+  /** Other subjects: the client's feed, a calendar where the client can book a time, or an appointment. */
   feed?: boolean
   schedule?: boolean
   appointment?: AgendaItem
   closeCallback?: () => void
-  /** Runs before anything is sent, and calls `send` to go on. */
+  /** Called before anything is sent; calls `send` to continue. */
   beforeSend?: (send: () => void) => void
-  /** Send in place of the document screen. The panel closes when they have succeeded, and shows why they failed. */
+  /** Send the message; without them, the document screen sends it. The panel closes after success, otherwise it shows the error. */
   sendEmail?: (message: ShareMessage) => Promise<unknown>
   sendSms?: (message: ShareMessage) => Promise<unknown>
 }

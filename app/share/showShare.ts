@@ -4,7 +4,7 @@ import { res } from '../core/texts/texts'
 import type { ShareOptions } from './shareOptions'
 import ShareView from './ShareView.vue'
 
-/** The answer to the event "show-share": writes to a client, or shows the link of a document. */
+/** Handles the event "show-share": lets the user write to a client, or shows the link of a document. */
 export function showShare(options: ShareOptions) {
   analyticsService.sendEvent1('share', 'share-url', 'estimate')
   analyticsService.sendEvent2('share-url')

@@ -12,15 +12,15 @@ import { calculated } from './silentRebuild'
 
 type Id = number | string | null | undefined
 
-/** What was sent without an answer: sent again unchanged, it is merged once. */
+/** Requests without a response. An unchanged retry uses the same key, so the server adds the template only once. */
 const unanswered = new WeakMap<Project, { content: string, key: string }>()
 
 /**
- * Makes a template that was filled in a part of a document, or gives an element of it new answers. Answers that element; nothing when
- * it has no name yet, or when it failed, which is shown.
+ * Adds a filled-in template to a document, or replaces the answers of one of its elements. Returns that element, or nothing if it has no
+ * name yet or the request failed (the error is shown).
  */
 export async function addToProject(home: Project, template: Project, elementId?: Id) {
-  // A whole document is added as it stands, with or without a name.
+  // Whole documents can be added without a name.
   const isDocument = !!template.typeId && template.typeId !== ProjectType.Form
   const hasName = isDocument || template.name || getElementName(template.design)
   if (!hasName || !template.design || (home.isTemplate && !isNewProject(home))) return undefined

@@ -9,21 +9,21 @@ import { keyOf } from '../documents/projectService'
 import type { useForm } from './formContext'
 import { formService } from './formService'
 
-/** By their groups. A form that is drawn anew to be printed can't wait for them. */
+/** Loaded pictures by upload group: a form that is drawn again for printing can't wait for a request. */
 const shown = new Map<number, Attachment[]>()
 
-/** The pictures, files and drawings of an element: those of whoever fills in the form, or those that the template shows. */
+/** Returns the control for the pictures, files and drawings of an element: those added as an answer, or those shown by the template. */
 export function elementPictures(element: FormElement, { form, elementChanged }: ReturnType<typeof useForm>) {
   const type = element.__type === ElementType.StaticImage ? 'template' : 'form'
 
-  /** The document; a template that is filled in belongs to none yet. */
+  /** Returns the id of the document. A template that is being filled in has none yet: the ids in the address are used. */
   function getUploadProjectId() {
     const { projectId, quaformId } = addressParams()
     const holder = form.project
     return holder?.id && holder.id !== -1 ? keyOf(holder) : projectId ?? quaformId ?? ''
   }
 
-  /** The id of the first entry names the group of all. A template may only say that there will be some: true. */
+  /** Upload group of the pictures; its id is that of the first one. A template can also store `true` as a default: no group exists yet. */
   const group = () => (typeof element.value === 'number' ? element.value : undefined)
   const images = shown.get(group()!) ?? reactive<Attachment[]>([])
 
@@ -40,7 +40,7 @@ export function elementPictures(element: FormElement, { form, elementChanged }: 
   }
   load()
 
-  /** A copy of a template has copies of the pictures, in the same order. */
+  /** Stores a new template first. If it is a copy, it then has its own copies of the pictures, in the same order. */
   async function beforeChange() {
     if (!form.ensureStored || form.project?.id) return
     await form.ensureStored()

@@ -10,9 +10,9 @@ const groups = [
 ]
 const nameOf = (type: ElementType) => res(`ELEMENT.TYPE${type}` as TextKey)
 
-/** The elements that a template may have, in groups. */
+/** Returns the types of elements that a template can contain, in groups. */
 export const getAllElementTypes = () => groups.map((types) => types.map((id) => ({ id, name: nameOf(id) })))
 
-/** "Numeric Question" */
+/** Returns the label of an element type, such as "Numeric Question". */
 export const getElementTypeLabel = (type: ElementType) =>
   (type === ElementType.Info || type === ElementType.Item ? nameOf(type) : sentence('ELEMENT.QUESTION', nameOf(type)))

@@ -11,16 +11,16 @@ import { sendRequest } from './sendRequest'
 import { silentRebuild } from './silentRebuild'
 
 interface Request {
-  /** The business that it goes to; businesses nearby without one. */
+  /** Business that receives the request for proposals; without one, it goes to businesses nearby. */
   businessId?: number | string | null
-  /** A document whose content goes along. */
+  /** Returns the document whose content is sent along. */
   home?: () => Project | null | undefined
   sent: () => void
 }
 
 /**
- * A template while somebody fills it in: each answer is calculated, and what went wrong stands in `error`. Its button may ask for
- * proposals.
+ * State of a template that is being filled in. Each answer starts a calculation, whose failure is stored in `error`. A button of the
+ * template can send a request for proposals.
  */
 export function filledTemplate({ businessId, home, sent }: Request) {
   const view = reactive({ project: undefined as Project | undefined, error: '' })
@@ -36,17 +36,17 @@ export function filledTemplate({ businessId, home, sent }: Request) {
     }
   }
 
-  /** One of the catalogue; "element" is an empty section. */
+  /** Loads a template of the catalogue; the id "element" gives an empty section. */
   async function fetchTemplate(id: number | string) {
     const template = await formService.getTemplate(id)
     if (template.design && template.design.__type !== ElementType.Project) template.design = newDesign(template.design)
-    // A section is named by whoever adds it.
+    // A new section has no name until the user enters one.
     if (isSection(template.design)) template.design!.children![0].name = null
     view.project = template
     recalculate()
   }
 
-  /** One that a document holds. The document keeps its answers until the new ones are stored. */
+  /** Takes a form or section of a document to edit it. It is a copy: the document keeps its answers until the new ones are stored. */
   function takeElement({ design }: Project, elementId: number | string) {
     const known = getElementById(design, elementId)
     const element = deepClone(known?.__type === ElementType.Section ? known : getFormElementFromId(design, elementId))
@@ -60,7 +60,7 @@ export function filledTemplate({ businessId, home, sent }: Request) {
   })
 
   on('send-bid-request', async ({ project }) => {
-    // A dialog may lie over the screen of another template.
+    // The event can come from another template, such as one on the screen behind a dialog.
     if (!view.project || toRaw(project) !== toRaw(view.project)) return
     if (await sendRequest({ businessId, project: view.project, projectToAdd: home?.() })) sent()
   })

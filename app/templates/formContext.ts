@@ -6,32 +6,32 @@ import { analyticsService } from '../core/device/analytics'
 import { debounceRunner } from '../core/records/debounceRunner'
 import type { PageWait } from '../images/pageWait'
 
-/** What a form is told by its screen. */
+/** Props of a form, which all of its questions can read. */
 export interface FormProps {
-  /** The document or template that holds the form. */
+  /** The document or template that contains the form. */
   project?: Project | null
-  /** The root, when `element` is a part of it. */
+  /** The whole form, if `element` is only a part of it. */
   design?: FormElement | null
-  /** What is drawn: a form, a section or a single question. Answers are written into it. */
+  /** The form, section or question to draw. Answers are written into it. */
   element?: FormElement | null
-  /** Without the names of forms and sections. */
+  /** Hides the names of forms and sections. */
   hideName?: boolean
-  /** The answers stand as text, and what has none falls away. */
+  /** Shows the answers as text, and omits unanswered questions. */
   readOnly?: boolean
-  /** Of a printed page: held until the pictures are there. */
+  /** On a printed page: delays printing until the pictures are loaded. */
   wait?: PageWait | null
-  /** Of a template that is being written: stores it before it gets its first picture. */
+  /** In the template editor: stores a new template before its first picture is added. */
   ensureStored?: () => Promise<unknown>
-  /** The event `change`: an element was answered. What its listener answers is awaited where something must be stored first. */
+  /** The event `change`: an answer has changed. Callers wait for the returned promise if the answer must be stored first. */
   onChange?: (element: FormElement) => unknown
 }
 
 export const formKey: InjectionKey<FormProps> = Symbol('form')
 
-/** The form around a question, and how the question tells its answer. */
+/** Returns the form around a question, and a function that reports a changed answer. */
 export function useForm() {
   const form = inject(formKey)!
-  /** The statistics count an answer once it is typed, not each key. Free text is never sent along. */
+  /** Sends an answer to the statistics one second after the last key. Free text is never included. */
   const counting = debounceRunner(1000)
   function count({ id, propName, __type, value, values }: FormElement) {
     const answer = __type === ElementType.Text ? null : value ?? values?.join()

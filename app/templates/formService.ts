@@ -16,16 +16,16 @@ import { preferredStoreId, rememberStore } from '../documents/preferredStore'
 
 type Id = number | string | null | undefined
 
-/** What the answers of a template come to. */
+/** Result of calculating a template: its lines, the updated form and the estimated cost. */
 export type Calculation = Pick<Project, 'items' | 'design' | 'estimatedCost' | 'estimatedCostLow' | 'estimatedCostHigh'>
 
-/** The categories of the catalogue, as they are walked down. */
+/** A category of the catalogue: a trade (`productId`), or its products or services (`attributeGroupId`). */
 export interface Category { productId: number, productName: string, attributeGroupId?: number, attributeGroupName?: string }
 export interface CategoryList { items: Category[], path: { productId: number, name: string }[] }
 
-/** What the server does with templates. */
+/** Requests to read, calculate and find templates. */
 export const formService = {
-  /** A template to be filled in: the elements of the copy are new ones. "element" is an empty section. */
+  /** Returns a copy of a template to fill in, whose elements have no ids yet. The id "element" gives an empty section. */
   async getTemplate(id: number | string) {
     const template = deepClone(rememberStore(await httpCacheService.get<Project>(`quaform/${id}`, { preferredStoreId: preferredStoreId() })))
     const { design } = template
@@ -34,21 +34,21 @@ export const formService = {
     return template
   },
 
-  /** The entry of the catalogue behind a template. */
+  /** Returns the id of the catalogue item that belongs to a template. */
   getHistory: (id: number | string) => http.get<{ productMappingId?: number }>(`projecthistory/${id}`, { limit: 4 }),
 
   calculate: ({ scene, items, ...project }: Project, projectId: Id, preferredStoreId?: number | null) =>
     http.post<Calculation>('calc', project, { projectId, preferredStoreId }),
 
-  /** Templates alone, the own ones and those that everybody may fill in. */
+  /** Searches only templates: those of the business and public ones. */
   searchQuaforms: (wish: Pick<ProductSearch, 'search' | 'skip' | 'limit' | 'bannerIds'>) =>
     productService.searchProducts({ ...wish, selector: '!calc,!product,!item,quaform,team', from: SearchContext.Template }),
 
-  /** The pictures of a question, by the group that its answer names. */
+  /** Returns the pictures of a question. `refId` is the upload group stored as its answer. */
   getUploadList: (refId: number | string, type: 'form' | 'template', projectId?: Id) =>
     http.get<{ images: Attachment[] }>(`uploadlist/${refId}`, { type, projectId }),
 
-  /** The rows of tiles beside a template or a backlog. */
+  /** Returns rows of tiles, such as suggested templates, to show beside a template or the backlog. */
   getAside(pannel: AsidePanel, path?: Id, projectId?: Id) {
     const { landing, trade } = router.currentRoute.value.query
     return http.get<{ aside: Dashboard }>(path ? `aside/${path}` : 'aside', {

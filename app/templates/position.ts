@@ -8,13 +8,13 @@ import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
 import type { FormProps } from './formContext'
 
-/** Elements whose position is being looked for. */
+/** Elements whose position is being determined. */
 export const capturing = reactive(new Set<FormElement>())
 
-/** Notes where the device is as the answer of these elements; false when it can't be told. */
+/** Stores the device's position as the answer of these elements, or `false` if it can't be determined. */
 export async function captureGPS(elements: FormElement[], changed: (element: FormElement) => unknown) {
   elements.forEach((element) => capturing.add(element))
-  // A refused position is an answer, too; a failed request leaves no more.
+  // A failed request is treated like a refused position: the answer is `false`.
   const found = await getGPSLocation().catch(() => undefined)
   for (const element of elements) {
     Object.assign(element, found ? { value: true, latitude: found.lat, longitude: found.lng } : { value: false })
@@ -25,7 +25,7 @@ export async function captureGPS(elements: FormElement[], changed: (element: For
 
 const workStatuses = [ProjectStatus.InProgress, ProjectStatus.Done]
 
-/** A job that begins or ends notes by itself where that was. Its new status waits until the position is stored. */
+/** When a job begins or ends, answers its automatic position questions. underWait() delays the new status until they are stored. */
 export function capturePositions(form: FormProps) {
   on('projectstatus', ({ oldStatus, newStatus }) => {
     const due = allElements(form.element).filter(({ __type, auto, value }) => __type === ElementType.GPSLocation && auto && !value)

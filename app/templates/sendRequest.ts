@@ -15,36 +15,36 @@ import { projectService } from '../documents/projectService'
 import { addToProject } from './addToProject'
 
 interface Wish {
-  /** Without one, businesses nearby are asked. */
+  /** Business that is asked for a proposal; without one, businesses nearby are asked. */
   businessId?: string | number | null
-  /** The template that was filled in. */
+  /** The filled-in template. */
   project: Project
-  /** The document whose content goes along. */
+  /** Document whose content is sent along. */
   projectToAdd?: Project | null
 }
 
 const startOf = () => ({
   client: undefined as number | undefined, request: undefined as Project | undefined, elements: new Map<Project, number>(),
   onceClient: createOnce(), onceRequest: createOnce(),
-  /** What it said when it was sent. */
+  /** Answers of the template when it was sent. */
   sent: undefined as string | undefined,
 })
-/** What stands already of a request that failed on its way: the next press goes on with it. */
+/** What exists already of requests that failed halfway: the next click continues there. */
 const begun = new WeakMap<Project, ReturnType<typeof startOf>>()
 
-/** Makes a request for proposal of a template that was filled in, and sends it. Answers whether it went out. */
+/** Creates a request for proposals from a filled-in template, and sends it. Returns whether it was sent. */
 export async function sendRequest({ businessId, project, projectToAdd }: Wish) {
   if (!businessId && !await confirm({ caption: res('QV.CONFIRM'), msg: res('FORM.BEFORESEND'), yesText: 'QV.SEND', noText: 'QV.CANCEL' })) return false
   let made = begun.get(toRaw(project)) ?? startOf()
 
-  /** What went out with an earlier press, whose answer was lost. */
+  /** Returns the answers sent by an earlier click, if that request went out but its response was lost. */
   async function sentBefore() {
     if (!made.sent) return undefined
     const { status } = await underWait(() => projectService.getProject(made.request!.id!))
     return status === ProjectStatus.BidRequested ? made.sent : undefined
   }
 
-  /** A part that is there already gets the newest answers. */
+  /** Adds a part to the request, or updates its answers if an earlier try has already added it. */
   async function merge(part: Project) {
     const merged = await addToProject(made.request!, part, made.elements.get(toRaw(part)))
     if (merged) made.elements.set(toRaw(part), merged.elementId)
@@ -74,7 +74,7 @@ export async function sendRequest({ businessId, project, projectToAdd }: Wish) {
   try {
     const sent = await sentBefore()
     if (sent !== wordsOf(project.design)) {
-      // What was written since then goes as another request.
+      // Answers have changed since then: they go out as a new request.
       if (sent) made = startOf()
       if (!await send()) return false
     }

@@ -5,8 +5,8 @@ import type { FilledTemplate, TemplateRequest } from '../documents/documentEvent
 import TemplateDialog from './TemplateDialog.vue'
 
 /**
- * Lets the user fill in a template, or give an element of a document new answers: const filled = await showTemplate({ home, templateId })
- * The element is in the document then. Nothing for "Cancel".
+ * Lets the user fill in a template, or change the answers of a document's element: const filled = await showTemplate({ home, templateId })
+ * The result is already stored in the document `home`. Returns nothing for "Cancel".
  */
 export function showTemplate(request: TemplateRequest) {
   const { templateId, elementId } = request

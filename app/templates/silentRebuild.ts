@@ -8,10 +8,10 @@ type Id = Project['id']
 interface Run { now: Promise<Calculation>, isSent?: boolean, next?: Promise<Calculation> }
 const runs = new WeakMap<Project, Run>()
 
-/** Lets the browser draw what was typed first. What is typed within this time goes into the same request. */
+/** Waits 50 ms, so that the browser draws the typed text first. What is typed meanwhile goes into the same request. */
 const pause = () => new Promise((go) => setTimeout(go, 50))
 
-/** What the server makes of the answers. It may also change the questions; what was typed meanwhile stays. */
+/** Lets the server calculate a template and change its questions. Answers typed meanwhile are kept. */
 async function calcProject(project: Project, projectId: Id) {
   const follow = followDesign(project.design)
   const sent = deepClone({ ...toRaw(project), items: undefined })
@@ -23,8 +23,8 @@ async function calcProject(project: Project, projectId: Id) {
 }
 
 /**
- * Calculates a template after each answer, without a wait: silentRebuild(-1, template). While one calculation runs, all later changes
- * wait together for the next, so the newest answers count and `priceDirty` ends with them.
+ * Calculates a template in the background after each answer: silentRebuild(-1, template). While a calculation is running, all later changes
+ * are collected for the next one. `priceDirty` is true until the last one has ended.
  */
 export function silentRebuild(projectId: Id, project: Project): Promise<Calculation> {
   const begin = () => {
@@ -47,7 +47,7 @@ export function silentRebuild(projectId: Id, project: Project): Promise<Calculat
   return run.isSent ? run.next ??= run.now.then(begin, begin) : run.now
 }
 
-/** Waits until nothing of a template is calculated any more, whatever came of it. */
+/** Waits until no calculation of a template is running, whether it succeeds or fails. */
 export async function calculated(project: Project) {
   for (let run = runs.get(toRaw(project)); run; run = runs.get(toRaw(project))) await Promise.allSettled([run.next ?? run.now])
 }

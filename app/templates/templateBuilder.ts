@@ -9,13 +9,13 @@ import { handleCustomItemError } from '../products/customItemActions'
 import TemplateName from './TemplateName.vue'
 import { templateStore } from './templateStore'
 
-/** Makes a template of the lines of a document, under a name that the user is asked for. */
+/** Creates a template from the lines of a document. The user enters its name. */
 export function showTemplateBuilder({ items }: { items?: ShoppingItem[] | null }) {
   const store = templateStore()
   const project = { typeId: ProjectType.Form, design: newForm(elementsOfLines(items)) }
   const item = { accessRight: ItemAccess.User }
 
-  /** Answers whether it is stored; the name can be changed and tried again. */
+  /** Returns whether the template was stored; if not, the user can change the name and try again. */
   async function create(name: string) {
     project.design.name = name
     try {

@@ -36,19 +36,19 @@ import { formService } from './formService'
 import { chooseTemplateFile, downloadTemplate } from './templateFile'
 import { templateStore } from './templateStore'
 
-/** The screen where a template is written: its questions, its script, and the item by which the catalogue finds it. */
+/** Controller of the template editor: questions, script, and the catalogue item that lists the template. */
 export function templateEditController() {
   const { productMappingId, cloneProductMappingId, name, returnUrl } = addressParams()
   const project = reactive<Project>({ typeId: ProjectType.Form, name, design: newForm() })
   const item = reactive<CustomItem>({ accessRight: ItemAccess.User })
   const view = reactive({
     project, item, isLoaded: false,
-    /** The element whose fields are shown. */
+    /** The element that is open for editing. */
     opened: undefined as FormElement | undefined,
     error: undefined as { text: string, line?: number } | undefined,
   })
   let accessBefore = item.accessRight
-  /** The template that this one is a copy of. */
+  /** Id of the template that this one was copied from. */
   let source: Project['id']
 
   const state = () => JSON.stringify([project.name, project.description, project.design, item.accessRight])
@@ -66,7 +66,7 @@ export function templateEditController() {
     const isOwn = !!found.owned && !cloneProductMappingId
     Object.assign(item, found, isOwn && { customItemId }, !found.owned && { accessRight: ItemAccess.User })
     if (!found.projectId) return
-    // What others wrote, or what is cloned, is the beginning of a new one.
+    // A template that is cloned or belongs to others is loaded as a copy, and saved as a new template.
     const { id: projectId, description, design } = isOwn
       ? await store.read(found.projectId)
       : await formService.getTemplate(found.projectId)
@@ -91,7 +91,7 @@ export function templateEditController() {
 
   const typing = debounceRunner(750)
   const calculation = newestOnly()
-  /** Tries the script on the default answers of a copy; its changes to them are not kept. */
+  /** Runs the script on a copy of the template with its default answers, only to find errors. */
   async function calculate() {
     nameProperties()
     const isNewest = calculation()
@@ -99,7 +99,7 @@ export function templateEditController() {
       .then(() => undefined, (failure) => ({ text: getMessageFromRes(failure), line: failure.data?.line }))
     if (isNewest()) view.error = error
   }
-  /** Names the properties of the elements. That must not count as a change of the author's. */
+  /** Gives the elements their property names. The watcher below must not treat this as a change made by the user. */
   function nameProperties() {
     isNaming = true
     buildData(project.design)
@@ -128,7 +128,7 @@ export function templateEditController() {
     },
   }
 
-  /** Pictures that the template shows need it to be there. */
+  /** Pictures belong to a stored template, so a new template is stored before its first picture. */
   const ensureStored = () => underWait(() => store.create(project, source))
 
   async function save() {
@@ -193,7 +193,7 @@ export function templateEditController() {
     picture: computed(() => (item.imageId ? `/${serverUrls.baseUrl()}images/${item.imageId}-512x512.jpg` : null)),
     chooseIndustries: () => chooseTrades(item, (services) => { item.services = services }),
     elements: computed(() => elementsInOrder(project.design!).slice(1)),
-    /** New elements have no id yet. */
+    /** Returns a unique key for v-for, because new elements have no id yet. */
     keyOf(element: FormElement) {
       const raw = toRaw(element)
       if (!keys.has(raw)) keys.set(raw, ++lastKey)

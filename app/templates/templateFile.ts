@@ -4,7 +4,7 @@ import { buildData } from '../../model/forms/formData'
 import { readDesign } from '../../model/forms/templateDesign'
 import { res } from '../core/texts/texts'
 
-/** Saves a template as a file, which another business can read in. */
+/** Downloads a template as a file, which another business can import. */
 export async function downloadTemplate({ name, design }: Project) {
   const named = { ...design!, name }
   const text = JSON.stringify({ ...named, data: buildData(named) })
@@ -12,7 +12,7 @@ export async function downloadTemplate({ name, design }: Project) {
   await handOver(new Blob([text]), (name || res('NO.NAMES')) + itemConstants.bildoraTemplateExt, true)
 }
 
-/** Lets the user choose such a file. Answers its elements; nothing when it is no template. */
+/** Lets the user choose a template file. Returns its elements, or nothing if the file isn't a template. */
 export const chooseTemplateFile = () => new Promise<ReturnType<typeof readDesign>>((answer) => {
   const chooser = document.createElement('input')
   chooser.type = 'file'

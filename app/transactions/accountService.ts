@@ -2,7 +2,7 @@ import type { TransactionAccount } from '../../model/transactions'
 import { http } from '../core/http/http'
 import { recordService } from '../core/http/recordService'
 
-/** Where the money of the business lies. */
+/** Requests for the money accounts of the business. */
 export const accountService = {
   ...recordService<TransactionAccount>('transactionaccounts'),
   getAccounts: async (query: { enabledOnly?: true } = {}) =>

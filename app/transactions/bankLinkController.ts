@@ -11,12 +11,12 @@ import { linkBank } from './linkBank'
 
 const syncEvent = 3002
 
-/** Links the business to its bank, fetches what was booked, and tells when that happened. */
+/** Controller for the link to the bank: connects it, fetches transactions, and lists when that happened. */
 export function bankLinkController() {
   const view = reactive({
     linked: false, isBusy: false,
     events: undefined as Awaited<ReturnType<typeof projectService.loadEventsByType>> | undefined,
-    /** None until it is known. */
+    /** Undefined until the settings are loaded. */
     autoSync: undefined as boolean | undefined,
     connect: () => run(connect),
     unlink, setAutoSync,
@@ -24,7 +24,7 @@ export function bankLinkController() {
 
   const loadEvents = () => projectService.loadEventsByType(syncEvent, 8).then((events) => { view.events = events })
 
-  /** One thing at a time; a failure is shown. */
+  /** Runs a task unless another one is running, and shows its failure. */
   async function run(work: () => Promise<unknown>) {
     if (view.isBusy) return
     view.isBusy = true
@@ -53,7 +53,7 @@ export function bankLinkController() {
   }
 
   async function connect() {
-    // Somebody else may have linked it meanwhile.
+    // Another member may have linked the bank meanwhile.
     const linkToken = view.linked ? undefined : await sync(BankSyncMode.ConnectOnly)
     if (view.linked) await sync(BankSyncMode.SyncLastTransactions)
     else if (linkToken) await link(linkToken)
@@ -67,7 +67,7 @@ export function bankLinkController() {
     })
   }
 
-  /** What is refused goes back to what is stored. */
+  /** If the server refuses the change, the stored value is shown again. */
   async function setAutoSync(autoSyncBankingTransactions: boolean) {
     const before = view.autoSync
     view.autoSync = autoSyncBankingTransactions

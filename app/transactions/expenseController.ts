@@ -21,10 +21,10 @@ import { leaveTransaction, titleOf } from './transactionPlace'
 
 type OpenExpense = Expense & { images?: Attachment[] }
 
-/** The amount before taxes and each tax follow from what was paid. */
+/** Calculates the amount before taxes, and each tax, from the amount paid. */
 const split = (expense: OpenExpense) => Object.assign(expense, { beforeTaxes: expenseTaxes(expense.tax).calcReverse(expense.value ?? 0) })
 
-/** One expense with its taxes and receipts. */
+/** Controller of the screen of one expense, with its taxes and receipts. */
 export function expenseController() {
   const { expenseId } = addressParams()
   const back = useScreen({ title: 'TRANSACTION.TITLE', back: leaveTransaction })
@@ -34,7 +34,7 @@ export function expenseController() {
   })
   const expense = () => view.record!
 
-  /** Of the business, for an expense that has none. */
+  /** Taxes of the business, offered for an expense without taxes. */
   const usual = shallowRef<Tax>({})
   taxService.getTax().then((tax) => { usual.value = tax }, showError)
   const shownTaxes = (tax: Expense['tax']) => tax?.details?.filter(({ enable }) => enable) ?? []
@@ -43,7 +43,7 @@ export function expenseController() {
 
   let isLeft = false
   onScopeDispose(() => { isLeft = true })
-  /** Offers what could be read where it differs from what stands there. */
+  /** Reads a receipt. If it differs from the expense, the user can apply its values. */
   async function scan(uploadId: number) {
     const read = receiptFields(await readReceipt(uploadId) ?? {})
     if (isLeft) return
@@ -56,7 +56,7 @@ export function expenseController() {
 
   return reactive({
     view, pictures,
-    /** The last one, beside the button that takes the next. */
+    /** The newest receipt, shown beside the "Scan" button. */
     receipt: () => expense().images?.filter(isImage).at(-1),
     amountChanged: () => { split(expense()) },
     beforeTaxesChanged: (amount: number | null) => { expense().value = expenseTaxes(expense().tax).calc(amount ?? 0) },

@@ -4,14 +4,14 @@ import { http } from '../core/http/http'
 import { recordService } from '../core/http/recordService'
 import type { Lists } from '../core/records/pagedList'
 
-/** Expenses, what they and incomes are sorted by, and both kinds in one list. */
+/** Requests for expenses, and for the list of expenses and incomes together. */
 export const expenseService = {
   ...recordService<Expense>('expense'),
   getExpenses: (query: object) => http.get<Lists<Transaction>>('expenses', query),
   getTransactions: (query: object) => http.get<Lists<Transaction>>('transactions', query),
-  /** Stores whether the business has confirmed it. */
+  /** Stores whether the business has confirmed an expense or income. */
   updateTransaction: (row: Transaction) => http.put(`transaction/${row.id}`, row),
-  /** What stands on an uploaded receipt, as far as it can be read. */
+  /** Returns what an uploaded receipt says, as far as it can be read. */
   analyze: (uploadId: number) => http.get<ReceiptAnalysis>('analyze/expense', { uploadId }),
 }
 

@@ -16,7 +16,7 @@ const names = ['expenses', 'incomes', 'transactions'] as const
 type Tab = typeof names[number]
 const confirmed = [['', 'VALID.ALL'], ['true', 'VALID.VALIDATED'], ['false', 'VALID.NONVALIDATED']] as const
 
-/** What the business has spent and received: a list of each, and one of both that is searched and filtered. */
+/** Controller of the screen for expenses and incomes: a tab for each, and one with both that can be searched and filtered. */
 export function expensesController() {
   const rights = getUserProfile()
   const tabs: Partial<Record<Tab, TextKey>> = {
@@ -28,7 +28,7 @@ export function expensesController() {
   useScreen({ title: 'TRANSACTIONS.TITLE', back: backHome })
 
   const search = ref('')
-  // Both kinds are searched together.
+  // A search always covers both expenses and incomes, in the last tab.
   watch(search, (text) => { if (text) tab.value = 'transactions' })
   watch(tab, (name) => {
     if (name !== 'transactions') search.value = ''
@@ -39,13 +39,13 @@ export function expensesController() {
   const period = reactive({
     start: tryDate(first.value, firstOfTheYear(new Date())), end: tryDate(last.value, lastOfTheYear(new Date())),
   })
-  // Not before somebody has chosen it: next year begins with its own.
+  // The period is stored only after a change by the user: otherwise the default stays the current year.
   watch(period, ({ start, end }) => { [first.value, last.value] = [start.toISOString(), end.toISOString()] })
   const validated = remembered<string>('transactions-filter-validated', '', confirmed.map(([value]) => value))
   const category = remembered<number>('transactions-filter-category', 0)
   const categories = shallowRef<{ id: number, name: string }[]>([])
   const categoryItems = () => [{ id: 0, name: res('CAT.ALL') }, { id: noCategory, name: res('CAT.NO') }, ...categories.value]
-  // A category that can't be seen must not filter.
+  // A remembered category that isn't offered would filter without being visible.
   categoryService.getCategories().then((found) => { categories.value = found }, () => {}).then(() => {
     if (!categoryItems().some(({ id }) => id === category.value)) category.value = 0
   })

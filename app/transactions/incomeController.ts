@@ -18,11 +18,11 @@ import { incomeService } from '../payments/paymentsService'
 import '../share/shareOptions'
 import { leaveTransaction, titleOf } from './transactionPlace'
 
-/** One income, which may pay a document; then its client can get a receipt. */
+/** Controller of the screen of one income. If it pays a document, a receipt can be sent to the client. */
 export function incomeController() {
   const { incomeId } = addressParams()
   const back = useScreen({ title: 'INCOME.TITLE', back: leaveTransaction })
-  /** It came with a document: that counts as confirmed, and is stored so with the next save. */
+  /** The loaded income belongs to a document: it counts as confirmed, and is stored as such with the next save. */
   const isPayment = ref(false)
   const view = editedRecord<Income>({
     ...incomeService,
@@ -77,7 +77,7 @@ export function incomeController() {
       isPayment.value = false
       income().validated = value
     },
-    /** What a card has paid is known by its provider. */
+    /** Card payments can't be changed: their data comes from the payment provider. */
     isFixed: () => view.isReadOnly || income().type === 'credit',
     isValidatedFixed: () => view.isReadOnly || (isValidated() && !!income().projectId),
     more,

@@ -14,7 +14,7 @@ interface Provider {
 
 let script: Promise<unknown> | undefined
 
-/** Lets the user sign in at their bank, in the provider's window. Answers what stands for that link, or nothing when they left. */
+/** Lets the user sign in at their bank, in the provider's window. Returns a token for the link, or nothing if the user left. */
 export async function linkBank(token: string) {
   if (nativeBridge.isApp()) return new Promise<string | undefined>((done) => nativeBridge.plaidConnect(token, done))
   if (!settings.bankScript) {

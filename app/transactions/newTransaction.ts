@@ -17,7 +17,7 @@ interface ExpenseRequest extends EntryRequest {
   name?: string
   date?: string
   grandTotal?: number
-  /** A photo of its receipt, which is read first. */
+  /** Id of an uploaded photo of the receipt, which is read first. */
   scanUploadId?: number
 }
 
@@ -28,7 +28,9 @@ declare module '../core/events' {
   }
 }
 
-/** A new one belongs where the last one did, unless it is made for something else, or that document was deleted. */
+/**
+ * Returns the document and client of a new record: the given ones, otherwise those of the last record, unless that document was deleted.
+ */
 export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
   const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
   const project = projectId ?? last('Project')
@@ -36,7 +38,10 @@ export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectI
   return { projectId: project, clientId: clientId ?? (project === last('Project') ? last('Client') : undefined) }
 }
 
-/** Stores it and opens it; what failed can be tried again. With `isdraft` the server forgets what nobody fills in. */
+/**
+ * Stores a new record and opens its screen; after a failure the user can retry. With `isdraft`, the server deletes the record if nobody
+ * fills it in.
+ */
 export async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
   try {
     const { id } = await underWait(store)
@@ -56,7 +61,7 @@ export async function newExpense({ scanUploadId, ...request }: ExpenseRequest = 
     const expense = { ...await placeOf('Expense', request), validated: true, ...known }
     const isdraft = !known.name && !known.value
     const stored = await once((requestKey) => expenseService.create(expense, { enableTaxes: true, ...isdraft && { isdraft }, requestKey }))
-    // The expense is there: without its photo it is opened, too.
+    // The expense is already stored: if adding the photo fails, it is opened without.
     if (scanUploadId) await uploadService.linkUpload(scanUploadId, { type: 'expense', id: stored.id as number }).catch(showError)
     return stored
   }, 'create_expense')

@@ -1,6 +1,9 @@
 import type { Expense, ReceiptAnalysis } from '../../model/transactions'
 
-/** What a receipt says about an expense; what could not be read is missing. Its day has no time: noon is that day all over a country. */
+/**
+ * Returns what a receipt says as fields of an expense, without those that couldn't be read. A date without a time is set to noon, which is
+ * the same day in all time zones of a country.
+ */
 export function receiptFields({ name, code, date, grandTotal: value }: ReceiptAnalysis): Pick<Expense, 'name' | 'date' | 'value'> {
   return {
     ...name && { name: [name, code].filter(Boolean).join(' ') },

@@ -3,7 +3,7 @@ import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo } from '../core/navigation/navigation'
 import { language, res } from '../core/texts/texts'
 
-/** From a record back to the project that led there, else to where the user came from. */
+/** Leaves a record: back to the project that opened it, otherwise to the previous screen. */
 export function leaveFor(list: string) {
   const { parentprojectid } = addressParams()
   if (!parentprojectid) return navigateBack(list)
@@ -12,9 +12,9 @@ export function leaveFor(list: string) {
 }
 export const leaveTransaction = () => leaveFor('/transactions')
 
-/** A record without a name has none to show; one that the user may not see looks like none and stays. */
+/** Returns the name of a linked record, or a text for an empty name. Returns `none` without a record, or if the user may not see it. */
 export const nameOf = (name: string | null | undefined, none: string) => (name === undefined ? none : name || res('NO.NAMES'))
 
-/** What a question calls a record without a name: 2026-12-23 $114.98 */
+/** Returns a title for a record without a name, such as "2026-12-23 $114.98". */
 export const titleOf = (date: string | null | undefined, amount: string) =>
   [formatDate(date, 'yyyy-MM-dd', language.value!), amount].filter(Boolean).join(' ')

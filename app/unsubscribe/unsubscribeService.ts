@@ -1,6 +1,6 @@
 import { http } from '../core/http/http'
 
-/** Whether somebody still gets mails of a business, by the id that each mail has of its own. */
+/** Whether somebody has unsubscribed from the mails of a business. Each mail has its own id, which identifies both. */
 interface OptOut { business?: string | null, unsubscribe: boolean }
 
 export const unsubscribeService = {

@@ -10,7 +10,10 @@ import { askBeforeLeaving } from '../core/records/leaving'
 import { res, type TextKey } from '../core/texts/texts'
 import { wishService } from './wishService'
 
-/** A page that takes one text and leads back once it is sent. With `named`, the text begins with what the address says it is about. */
+/**
+ * Controller of a page to send one text. After sending, it returns to the previous screen. With `named`, the text starts with the subject
+ * in the address (`meta`).
+ */
 export function wishController({ title, named }: { title: TextKey, named?: boolean }) {
   const back = useScreen({ title, back: () => navigateBack() })
   const { meta = '' } = addressParams()

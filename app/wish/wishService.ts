@@ -1,6 +1,6 @@
 import { http } from '../core/http/http'
 
 export const wishService = {
-  /** A message to those who help. */
+  /** Sends a message to the support team. */
   postWish: (wish: { body: string }, requestKey: string) => http.post<void>('wish', wish, { requestKey }),
 }
