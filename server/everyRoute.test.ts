@@ -7,9 +7,9 @@ import { testHouse } from './testHouse'
 
 const { UserOnly, MyTeam, Hidden, ViewAll, ReadOnly } = AccessRight
 
-/** The first would take a browser for each sheet, the second ends the account that asks. */
+/** Routes that are left out: the first starts a browser for each document, the second deletes the account that calls it. */
 const left = /\/(pdf|deletealluserdata)/
-/** Methods and addresses, as the server prints them. */
+/** Reads methods and paths from the tree of routes that fastify prints. */
 function addressesOf(tree: string) {
   const above: string[] = []
   return tree.split('\n').flatMap((line) => {
@@ -64,7 +64,7 @@ test('every request with every id tells and changes no more than the right of wh
         if (isRead) expect(JSON.stringify(data), `${who}: ${asked}`).not.toContain(name)
         else if (records() !== before) expect.fail(`${who} changed by ${asked}: ${records().length} ${before.length}`)
       }
-      // A search finds no more than the list.
+      // A search must not find more than the list shows.
       if (isRead && !address.includes(':')) expect(JSON.stringify((await send(`${address}?filter=secret`)).data), `${who}: ${address}`).not.toContain(name)
     }
   }
@@ -79,7 +79,7 @@ test('every request with every id tells and changes no more than the right of wh
   await tryAll('a suspended member', (address, body) => former.ask(address, body, { business: String(workspace) }))
 
   const kim = await person('kim@example.com')
-  // Of the money accounts "User" means all.
+  // For money accounts, the right "UserOnly" shows all of them.
   const all = (right: AccessRight) => ({
     ...Object.fromEntries(Object.keys(startRights(0)).map((section) => [section, right])), accounts: right === UserOnly ? Hidden : right,
   }) as UserProfile

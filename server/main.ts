@@ -3,20 +3,20 @@ import { resolve } from 'node:path'
 import { createServer } from './createServer'
 import { environment } from './core/environment'
 
-// All that it keeps is for its owner alone.
+// Files that the server creates can be read only by the user that runs it.
 process.umask(0o077)
 
-// Whoever read the log may be gone; that is no reason to stop.
+// Writing to the log fails once the program that reads it has ended. The server keeps running.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
 const settings = environment()
 const port = Number(process.env.PORT || 8080)
-// Where another one was expected, its disk is not there yet.
+// Hints at a wrong data folder, or at a disk that is not mounted yet.
 if (!existsSync(resolve(settings.data, 'bildora.sqlite'))) console.log(`New folder: ${resolve(settings.data)}`)
 
 try {
   const { url, close } = await createServer({ ...settings, port, pages: 'build/app' })
-  // Nobody is there any more for what still waits for its turn.
+  // After close() no client is connected, so process.exit() may drop requests that still wait for their turn.
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => close().then(() => process.exit()))
   console.log(`Bildora is ready at ${url}`)
 } catch (failure) {

@@ -31,7 +31,7 @@ test('whatever ids of another business a stranger writes down, no answer tells w
   }
   expect(JSON.stringify(told)).not.toMatch(/Secret|45\.4242/)
 
-  // A colleague who sees only what is their own asks for nobody else's place or wage.
+  // A member with the right "UserOnly" can't ask for the position or the hourly rate of others.
   await ann.ask('POST worklog', { startDate, durationSec: 60, rate: 45.4242 })
   employ(bob, ann, { agenda: AccessRight.UserOnly, timesheet: AccessRight.UserOnly })
   for (const question of [`agenda?impersonateUserId=${userId}`, `team/${userId}`]) {

@@ -80,7 +80,7 @@ test('who got no answer to the new account gets it with the next press', async (
 })
 
 test('one address cannot fill the server with guests, and settings cannot grow for ever', async () => {
-  // All within one minute.
+  // Stops the clock, so that all requests fall into one minute.
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => { vi.useRealTimers() })
   const { ask, guest } = await testHouse()
@@ -99,7 +99,7 @@ test('one address cannot fill the server with guests, and settings cannot grow f
 
 test('an invented address counts only when a proxy nearby has written it', async () => {
   const { app, person } = await testHouse({ address: 'https://bildora.example' })
-  // To refuse somebody unknown takes as long as on a real server.
+  // Without this account, each guess would take as long as on a real server.
   await person('ann@example.com')
   const guess = (remoteAddress: string) => Promise.all(Array.from({ length: 12 }, async (_, i) => (await app.inject({
     method: 'POST', url: '/vostrand/Token', remoteAddress, headers: { 'x-forwarded-for': `8.8.8.${i}` }, payload: { username: 'ann', password: 'guess' },
@@ -113,7 +113,7 @@ test('guessing a password gets slow, and locks nobody out for long', async () =>
   onTestFinished(() => { vi.useRealTimers() })
   const { person, signIn } = await testHouse({ address: 'https://bildora.example' })
   await person('ann@example.com')
-  // Only the last address comes from the proxy.
+  // Only the last address is added by the proxy; the client can invent the others.
   const from = (address: string) => ({ 'x-forwarded-for': `10.0.0.${Math.random()}, ${address}` })
   const guesses = await Promise.all(Array.from({ length: 12 }, () => signIn('ann@example.com', 'guess', from('9.9.9.9'))))
   expect(guesses.map((guess) => guess.status).sort()).toEqual([...Array(10).fill(400), 429, 429])
@@ -149,14 +149,14 @@ test('a lost password is replaced through the mail, once, and ends all sign-ins'
   expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('pas identiques') })
   expect((await choose('new password')).status).toBe(200)
   expect((await choose('once more')).status).toBe(410)
-  // Without a key nobody gets as far as the password.
+  // The invalid key is refused before the password is checked.
   expect((await choose('short')).status).toBe(410)
   expect((await ann.ask('GET user')).status).toBe(401)
   expect([(await signIn('ann@example.com')).status, (await signIn('ann@example.com', 'new password')).status]).toEqual([400, 200])
 })
 
 test('a new password needs the current one, and ends all other sign-ins', async () => {
-  // All within one minute.
+  // Stops the clock, so that all requests fall into one minute.
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => { vi.useRealTimers() })
   const { person, signIn, ask, form } = await testHouse()
@@ -205,7 +205,7 @@ test('an outside sign-in comes back to this site alone, and keeps what the guest
   expect((await whoAmI()).data).not.toHaveProperty('refresh_token')
   expect((await visit.ask('GET user')).data).toBe('')
 
-  // Who chooses another address here is still known there, and proves nothing about the new one.
+  // After a change of the email address here, the provider still opens the same account, but doesn't confirm the new address.
   await ask('POST Account/ChangeEmail', { Email: 'robert@example.com' }, { authorization: `Bearer ${token}` })
   const again = /access_token=([^&]+)/.exec(String((await enter('BOB@example.com'))[1]))![1]
   expect((await ask('GET Account/UserInfo', undefined, { authorization: `Bearer ${again}` })).data).toMatchObject({ userName: 'bob', email: 'robert@example.com' })

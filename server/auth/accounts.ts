@@ -16,7 +16,7 @@ import { keepAccount } from './leaving'
 import { addressTable } from './ownAddress'
 import { changeSettings, userInfo } from './user'
 
-/** What somebody typed into a form. */
+/** A text field of a form; empty if it is missing. */
 export const typed = v.nullish(v.pipe(v.string(), v.maxLength(1000)), '')
 const grant = v.object({ grant_type: typed, username: typed, password: typed, refresh_token: typed })
 const registration = v.object({
@@ -25,13 +25,13 @@ const registration = v.object({
   LocationName: typed, Latitude: optionalNumber, Longitude: optionalNumber, PreferredStoreId: optionalNumber, Country: typed,
 })
 
-/** Guests and accounts: who somebody is, and how they stay signed in. */
+/** Routes for registration and sign-in, of guests and accounts. */
 export function accounts(house: House) {
   const { route, db, settings } = house
   const [tries, created] = [attempts(), attempts()]
   addressTable(db)
 
-  /** A new guest id; it is the guest's only credential and never part of a record. */
+  /** Returns a new guest id, or the user id of an account. The guest id is the guest's only credential, so records never contain it. */
   route('GET guest', 'anyone', ({ caller }) => (caller?.signedIn ? String(caller.user) : newSecret()))
 
   route('POST Token', 'public', (ask) => {
@@ -39,7 +39,7 @@ export function accounts(house: House) {
     return form.grant_type === 'refresh_token' ? refresh(form.refresh_token) : signIn(ask, form.username.trim(), form.password)
   })
 
-  /** One refresh token serves a sign-in for its whole life, so that two tabs can use it side by side. */
+  /** Returns a new access token. The refresh token stays the same, so that two tabs can use it side by side. */
   function refresh(token: string) {
     const user = readToken(db, token, 'refresh')
     if (!user) throw new Refusal(400, 'signInAgain')
@@ -80,7 +80,7 @@ export function accounts(house: House) {
 
     const password = await hashPassword(who, form.Password, settings.passwordCost)
     return () => {
-      // Time has passed: somebody else may have been quicker.
+      // Somebody else may have registered this address while the password was hashed.
       if (emailFault(house, email)) throw new Refusal(400, 'emailTaken')
       const user = guestOf(db, request.headers) ?? addUser(db)
       const userName = freeName(db, email)
@@ -105,11 +105,11 @@ export function accounts(house: House) {
     }
   })
 
-  /** Comes without an identity: the application has thrown its tokens away and sends the refresh token alone. */
+  /** Public, because the application has deleted its tokens already and sends only the refresh token. */
   route('POST Account/Logout', 'public', ({ body }) => endSignIn(db, check(grant, body).refresh_token))
 }
 
-/** A user name made from the address, of the signs that users may choose too. */
+/** Makes a free user name from an email address: ann@example.com becomes ann, or ann2 if ann is taken. */
 export function freeName(db: Database, email: string) {
   const base = email.split('@')[0].replace(/[^\w.-]/g, '') || 'user'
   for (let number = 1; ; number++) {
@@ -125,7 +125,7 @@ export function emailFault({ db }: House, email: string, user = 0): TextKey | un
 
 export const passwordFault = (password: string): TextKey | undefined => (password.length < 8 ? 'shortPassword' : undefined)
 
-/** What somebody did as a guest belongs to the account to which they sign in. Answers in which workspace their page finds it again. */
+/** Moves the records of a guest to the account to which they sign in. Returns the workspace that has the records now, if there are any. */
 function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders, user: number) {
   const guest = guestOf(db, headers)
   if (!guest) return
@@ -136,7 +136,7 @@ function takeOver({ db, tables, takenOver }: House, headers: IncomingHttpHeaders
     const home = homeOf(db, user)
     const hasRecords = tables.some((table) => db.get(sql`select 1 from ${table} where workspace = ${from.workspace}`))
     for (const table of tables) db.run(sql`update ${table} set workspace = ${home}, user = ${user} where workspace = ${from.workspace}`)
-    // What the account knows already stays.
+    // The account's own settings and location take precedence.
     db.run(sql`update user set location = ${to.location ?? from.location},
       settings = ${{ ...JSON.parse(from.settings), ...JSON.parse(to.settings) }} where id = ${user}`)
     db.run(sql`update workspace set business = coalesce(workspace.business, old.business), tax = coalesce(workspace.tax, old.tax),

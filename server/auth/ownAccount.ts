@@ -14,13 +14,13 @@ import { userInfo } from './user'
 
 const passwords = v.object({ OldPassword: typed, NewPassword: typed, ConfirmPassword: typed })
 
-/** What users change about their own account. */
+/** Routes by which users change or delete their own account. */
 export function ownAccount(house: House) {
   const { route, db, settings } = house
   const tries = attempts()
   leavingTable(db)
 
-  /** Whoever finds the screen of somebody else open must not take over the account. */
+  /** Checks the current password, so that nobody can take over an account on a device that was left signed in. */
   async function isOwnPassword({ caller, who }: MemberAsk, password: string) {
     tries.count(who, 10)
     const stored = db.get<{ password: string | null }>(sql`select password from user where id = ${caller.user}`)?.password
@@ -50,13 +50,13 @@ export function ownAccount(house: House) {
     const { Email, Password } = check(v.object({ Email: typed, Password: typed }), ask.body)
     const email = Email.trim()
     const { provider } = db.get<{ provider: string | null }>(sql`select provider from user where id = ${user}`)!
-    // Who comes by another provider has no password here.
+    // Users of another sign-in provider have no password here.
     if (!provider && !await isOwnPassword(ask, Password)) throw new Refusal(400, 'wrongCurrentPassword')
     return () => {
       const fault = emailFault(house, email, user)
       if (fault) throw new Refusal(400, fault)
       db.run(sql`update user set email = ${email} where id = ${user}`)
-      // A link that went to the old address opens nothing any more.
+      // Makes links for a new password invalid that were sent to the old address.
       db.run(sql`delete from token where user = ${user} and purpose = 'password'`)
       return userInfo(db, user)
     }

@@ -14,15 +14,15 @@ import { issueToken } from '../core/tokens'
 const name = 'Demo'
 
 /**
- * Sign-in with the account of somebody else. Real providers need a contract, so a demo stands in for them where a setting asks for it:
- * it believes whatever address is typed.
+ * Routes for signing in with the account of another provider. Real providers need a contract, so there is only a demo, which accepts any
+ * email address. It has to be turned on in the settings of the server.
  */
 export function providers(house: House) {
   const { route, db, settings } = house
   route('GET Account/ExternalLogins', 'public', () => (settings.demoProvider ? [{ Name: name }] : []))
   if (!settings.demoProvider) return
 
-  // By the address of the first sign-in there: that of the account may change.
+  // `email` is the address at the provider. The address of the account here may change.
   db.run(sql`create table if not exists entry (
     provider text not null, email text not null collate nocase, user integer not null references user, primary key (provider, email))`)
   db.run(sql`insert or ignore into entry select provider, email, id from user where provider is not null and id not in (select user from entry)`)
@@ -41,7 +41,7 @@ export function providers(house: House) {
     const back = wayBack(query.redirect_uri, request)
     const known = db.get<{ user: number, email: string | null }>(sql`
       select user, user.email from entry join user on user.id = user where entry.provider = ${name} and entry.email = ${email}`)
-    // The address proves nothing about an account that was made otherwise.
+    // The provider can't open an account that was registered with a password, even if the email address is the same.
     const isTaken = !known && db.get(sql`select id from user where email = ${email}`)
     const fault = !emailValidator.isValid(email) ? 'badEmail' : isTaken ? 'emailTaken' : undefined
     if (fault) return reply.redirect(`/login-error?error=${encodeURIComponent(say(language, fault))}`, 303)
@@ -50,7 +50,7 @@ export function providers(house: House) {
       db.run(sql`update user set name = ${freeName(db, email)}, email = ${email}, provider = ${name} where id = ${user}`)
       db.run(sql`insert into entry values (${name}, ${email}, ${user})`)
     }
-    // What the provider knows says nothing about an address that was chosen here.
+    // The provider confirms only its own address, not another one that the user has chosen here.
     if (!known || known.email?.toLowerCase() === email.toLowerCase()) showAddress(house, user)
     back.hash = `access_token=${issueToken(db, user, 'entry', settings.accessSeconds)}&token_type=bearer&expires_in=${settings.accessSeconds}`
     return reply.redirect(back.href, 303)

@@ -25,7 +25,7 @@ interface Row {
 const rowOf = (db: Database, user: number) =>
   db.get<Row>(sql`select user.*, business from user join workspace on workspace.id = user.workspace where user.id = ${user}`)!
 
-/** The user's own settings, and what the application may do for them in the current business. */
+/** Routes for the user's own settings. */
 export function user({ route, db }: Frame) {
   route('GET user', 'user', ({ caller }) => settingsOf(db, caller.user))
 
@@ -33,7 +33,7 @@ export function user({ route, db }: Frame) {
     const part = check(v.partial(userSettings), body)
     const name = caller.signedIn && part.displayName?.trim()
     if (name && db.get(sql`select id from user where name = ${name} and id <> ${caller.user}`)) throw new Refusal(409, 'nameTaken')
-    // The address of the calendar is its only key, so nobody chooses it.
+    // The calendar is protected only by its secret address, so the server chooses it.
     delete part.iCalendarShareId
     if (part.iCalendarEnabled) part.iCalendarShareId = settingsOf(db, caller.user).iCalendarShareId ?? newSecret()
     db.transaction(() => {
@@ -50,24 +50,26 @@ export function changeSettings(db: Database, user: number, part: object) {
   if (changed !== settings) db.run(sql`update user set settings = ${changed} where id = ${user}`)
 }
 
-/** The name and the address by which somebody signs in are the account's: the settings only show them. */
+/** Returns the settings of a user, with the name and email address of the account. */
 export function settingsOf(db: Database, user: number): UserSettings {
   const row = rowOf(db, user)
   const settings = JSON.parse(row.settings)
   return { ...settings, id: row.id, displayName: row.name, email: row.email, fullUserName: fullName(settings) }
 }
 
-/** Where somebody's days begin and end. */
+/** Returns the time zone of a user, if it is known. */
 export const timeZoneOf = (db: Database, user: number) => knownZone(JSON.parse(rowOf(db, user).settings).timeZone)
 
-/** The unit in which somebody reads distances. */
+/** Returns the unit in which a user reads distances. */
 export function distanceUnit(db: Database, user: number): DistanceUnit {
   const { unitSystem } = settingsOf(db, user)
   const { country = 'us' } = userInfo(db, user)
   return unitSystem ? unitSystem === 'imperial' ? 'mi' : 'km' : country === 'us' ? 'mi' : 'km'
 }
 
-/** Whoever joins a business, owns none and never left the place where everybody starts counts miles and money as its owner does. */
+/**
+ * Gives a new member of a business the location, currency and units of its owner, unless the member owns a business or has chosen a place.
+ */
 export function settleWith({ db, settings }: Frame, user: number, owner: number) {
   const [own, theirs] = [rowOf(db, user), rowOf(db, owner)]
   const place = own.location && JSON.parse(own.location).locationName
@@ -77,7 +79,7 @@ export function settleWith({ db, settings }: Frame, user: number, owner: number)
     settings = ${{ currency, unitSystem, ...JSON.parse(own.settings) }} where id = ${user}`)
 }
 
-/** What a sign-in tells the application about the account. */
+/** Returns what the application gets to know about the account at sign-in. */
 export function userInfo(db: Database, user: number): UserInfo {
   const row = rowOf(db, user)
   const { currency, unitSystem, analyticsEnabled, ...settings } = JSON.parse(row.settings)

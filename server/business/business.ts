@@ -18,10 +18,10 @@ import { issueToken, spendToken } from '../core/tokens'
 import { keepZone } from './businessZone'
 import { bannerIdOf, directoryTable, keepListed } from './directory'
 
-/** What the provider of the payment account takes at once. */
+/** The highest amount of a single payment by card. */
 const cardLimit = 10_000
 
-/** The business that a workspace becomes once its owner has described it. */
+/** Routes for the settings, taxes and payment account of a business. A workspace becomes a business once its owner has described it. */
 export function business({ route, db, takenOver, settings: house }: House) {
   directoryTable(db)
   takenOver.push((guest, _, home) => {
@@ -42,7 +42,7 @@ export function business({ route, db, takenOver, settings: house }: House) {
     }
   }
 
-  /** With what the server alone knows. A business without an id is yet to be described. */
+  /** Returns the settings of a business, with computed fields. Without an `id`, the owner has not described the business yet. */
   function settingsOf({ caller: { user }, language }: MemberAsk, workspace: number) {
     const settings = read<BusinessSettings>(workspace, 'business')
     return {
@@ -61,13 +61,13 @@ export function business({ route, db, takenOver, settings: house }: House) {
   route('PUT showroomsettings', 'user', (ask) => {
     const { caller, language, query } = ask
     const { id } = check(v.object({ id: optionalNumber }), ask.body)
-    // Whether it is linked to accounting is not a matter of its form.
+    // This request can't change whether the business is linked to accounting.
     const { quickbookConfigured: _, ...change } =
       check(v.partial(businessSettings), ask.body) as Partial<BusinessSettings> & { quickbookConfigured?: unknown }
-    // The first business takes what its owner has done before it had a name.
+    // The first business uses the current workspace, so that the owner keeps their earlier records.
     const isFirst = caller.isOwner && !read(caller.workspace, 'business')
     const isNew = query.createNew === 'true' && !isFirst
-    // Only an account can work in a second one, and finds it again.
+    // Only accounts can have several businesses and switch between them.
     if (isNew && !caller.signedIn) throw new Refusal(401, 'signInAgain')
     const known = query.createNew === 'true' ? caller.workspace : id ?? caller.workspace
     if (!isNew && !isOwner(db, known, caller.user)) throw forbidden()
@@ -75,11 +75,11 @@ export function business({ route, db, takenOver, settings: house }: House) {
     if (!name?.trim()) throw new Refusal(400, 'businessName', undefined, { error: say(language, 'businessName') })
     const workspace = isNew ? addOwnWorkspace(db, caller.user) : known
     write(workspace, 'business', change)
-    // It came in where the page works, maybe at an employer's.
+    // The logo was uploaded to the business in which the page works, which may be an employer's.
     db.run(sql`update upload set workspace = ${workspace} where id = ${change.logoId} and kind = 'logo' and user = ${caller.user}`)
     return settingsOf(ask, workspace)
   })
-  // The records stay with the owner who deletes it.
+  // Deletes the business but not its records: these stay in the workspace of the owner who deletes it.
   route('DELETE showroomsettings/:id', 'account', ({ caller, params }) => {
     const workspace = Number(params.id)
     if (!isOwner(db, workspace, caller.user)) throw forbidden()
@@ -100,12 +100,12 @@ export function business({ route, db, takenOver, settings: house }: House) {
     return ask.query.applyToExistings === 'true' ? applyCardSettings(ask) : taxOf(ask)
   })
 
-  /** Whether and how cards pay what is open. Rates and markup stay: a sent invoice keeps its total. */
+  /** Applies the card settings to all open estimates and invoices. Tax rates and markup stay, so that sent invoices keep their totals. */
   async function applyCardSettings(ask: MemberAsk) {
     const size = 300
     let last = 0
     await inPortions(db, () => {
-      // Read anew: whoever changes them meanwhile has the last word.
+      // Read for each portion, since the settings can change meanwhile.
       const {
         creditCardEnabled = null, creditCardMax = null, applyCreditCardConvenienceFee = null, creditCardPaymentConnected,
       } = taxOf(ask)
@@ -120,7 +120,7 @@ export function business({ route, db, takenOver, settings: house }: House) {
     return () => taxOf(ask)
   }
 
-  /** Whoever connects an account wants to be paid by card, also for what they are writing just now. */
+  /** Connects a payment account and turns on payments by card, also in all drafts. */
   function connect(workspace: number) {
     write(workspace, 'business', { stripeUserId: `trial-${workspace}`, stripePaymentAllowed: true })
     const tax = { creditCardEnabled: true, creditCardMax: read<Tax>(workspace, 'tax')?.creditCardMax || cardLimit }
@@ -129,7 +129,10 @@ export function business({ route, db, takenOver, settings: house }: House) {
       where workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice}) and status = ${ProjectStatus.Draft}`)
   }
 
-  /** A payment provider needs a contract, so a page of this server stands in for it. It leads back into the phone app too. */
+  /**
+   * Returns the address of the page on which the owner connects a payment account. A real payment provider needs a contract, so this is a
+   * page of this server. It can also lead back to the phone app.
+   */
   route('POST businessaccount', 'owner', ({ caller, query, request }) => {
     if (!read(caller.workspace, 'business')) throw new Refusal(400, 'businessFirst')
     const returnUrl = returnAddress(query.returnUrl, request)

@@ -8,11 +8,11 @@ const ownersZone = (db: Database, workspace: number) => {
   return owner ? timeZoneOf(db, owner) : undefined
 }
 
-/** By whose clocks a business works: its hours, the times that it offers, and the dates that its clients read. */
+/** Returns the time zone of a business: for its opening hours, the times that it offers, and the dates that its clients read. */
 export const businessZone = (db: Database, workspace: number) =>
   knownZone(db.get<{ timeZone: string | null }>(sql`select timeZone from workspace where id = ${workspace}`)?.timeZone ?? undefined)
   ?? ownersZone(db, workspace)
 
-/** From now on it stays there, wherever its owner travels. */
+/** Saves the owner's time zone as that of the business, unless it has one already: it doesn't change when the owner travels. */
 export const keepZone = (db: Database, workspace: number) =>
   db.run(sql`update workspace set timeZone = ${ownersZone(db, workspace)} where id = ${workspace} and timeZone is null`)

@@ -7,8 +7,9 @@ import { isMember } from '../core/members'
 import { check, forbidden } from '../core/refusal'
 
 /**
- * Where somebody can work, in the order in which they came there. What they did before they joined an employer stays within reach, also
- * while it isn't described as a business, and so does where they are now: from there they find back to the others.
+ * Returns the workspaces between which a user can switch, in the order in which they joined them; none if they have no described business.
+ * Workspaces without a described business are included if they contain records, such as those from before the user joined an employer, or
+ * if the user works there now (`here`) and must find the way to the others.
  */
 export function businessesOf({ db, tables }: Pick<Frame, 'db' | 'tables'>, user: number, here: number) {
   const all = db.all<{ id: number, isDescribed: 0 | 1 }>(sql`
@@ -22,7 +23,7 @@ export function businessesOf({ db, tables }: Pick<Frame, 'db' | 'tables'>, user:
 export const workIn = (db: Database, user: number, workspace: number) =>
   db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
 
-/** Whoever has several businesses works in one at a time. */
+/** Routes for users with several businesses, who work in one at a time. */
 export function businesses(house: House) {
   const { route, db } = house
   route('GET userbusinesses', 'user', ({ caller }) => ({ businesses: businessesOf(house, caller.user, caller.workspace).map((id) => ({ id })) }))

@@ -8,7 +8,7 @@ import { testHouse } from '../testHouse'
 
 const { InProgress, Done, Todo } = ProjectStatus
 
-/** An owner and two members, each with a phone; `news` names who got what since the last look: "kim mail Job done: Rails" */
+/** Creates an owner and two members, each with a phone. `news` returns the messages since its last call: "kim mail Job done: Rails" */
 async function crew() {
   const house = await testHouse({ address: 'https://bildora.example' })
   const owner = await house.person('roy@example.com')
@@ -23,7 +23,7 @@ async function crew() {
     seen = all.length
     return latest.map((text) => {
       const [head, ...parts] = text.split('\r\n\r\n')
-      // A mail with markup names its plain part first.
+      // A mail with HTML contains the plain text first.
       const [words] = parts[head.includes('multipart') ? 1 : 0].split('\r\n')
       return `${/To: (\w+)/.exec(head)![1]} ${head.includes('Open:') ? 'push' : 'mail'} ${words}`
     }).sort()
@@ -54,13 +54,13 @@ test('who has a job hears of it, and its maker that it is done; nobody hears of 
   const { data: settings } = await lee.ask('GET profilenotif')
   const { userId } = lee.info
   expect(settings).toMatchObject({ notificationLevel: TeamNotificationScope.UserNotifications, unsubscribe: false, userId })
-  // Lee has no part in the job, and may see only their own.
+  // Lee may see only their own records, and the job is not one of them.
   await lee.ask('PUT profilenotif', { ...settings, notificationLevel: TeamNotificationScope.AllTeamNotifications })
   await owner.ask('PUT profilenotif', wish(NotificationTopic.JobDone, NotificationLevel.Email))
   await owner.ask('PUT profilenotif', wish(NotificationTopic.JobBlocked, NotificationLevel.None))
   await kim.ask(`PUT project/${job.id}?modified=status`, { status: Done })
   expect(news()).toEqual(['roy mail Job done: Rails'])
-  // Without its invoice it is done as before.
+  // When its invoice is deleted, the job is done as before, without news.
   const { data: invoice } = await owner.ask(`POST projectfactory?typeId=1&sourceId=${job.id}`)
   await owner.ask(`DELETE project/${invoice.id}`)
   expect([news(), (await owner.ask(`GET project/${job.id}`)).data.status]).toEqual([[], Done])

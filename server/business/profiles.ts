@@ -9,10 +9,10 @@ import { isOwner, profileOf } from '../core/members'
 import { check, forbidden, notFound } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
-/** Until the profile says otherwise, lines have descriptions, and what is typed by hand can be found as an item next time. */
+/** Default settings of accounts: lines have descriptions, and lines that are typed by hand become items of the catalogue. */
 const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true }
 
-/** What follows from the role or tells about the business is nobody's to change. */
+/** Fields that nobody can change, since they follow from the role or describe the business. */
 const computed = [
   'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'hasBanks', 'jobsPrices', 'createdOn',
   'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessLogoId', 'businessAddressLine1',
@@ -21,11 +21,11 @@ const computed = [
 const chosen = Object.keys(userProfile.entries).filter((field) => !computed.includes(field))
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']
 
-/** What each member of a business sees, changes and begins with. */
+/** Routes for the profiles of members: their rights and default settings in a business. */
 export function profiles(house: House) {
   const { route, db } = house
 
-  /** Whose profile is asked for, and where: the own one, or that of somebody who works for the caller. */
+  /** Returns the user and the business whose profile is requested: the caller's own, or that of a member whose business the caller owns. */
   function subject({ caller }: MemberAsk, named: { businessId?: unknown, userId?: unknown }) {
     const [workspace, user] = [Number(named.businessId) || caller.workspace, Number(named.userId) || caller.user]
     if (user !== caller.user && !isOwner(db, workspace, caller.user)) throw forbidden()

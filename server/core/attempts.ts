@@ -1,14 +1,14 @@
 import { Refusal } from './refusal'
 
-/** What one address may begin in a minute where nothing is guessed: a whole office shares one. */
+/** Limit per minute and network address for requests by which nobody can guess secrets: a whole office may share one address. */
 export const crowd = 300
 
-/** Slows down guessing: so many tries a minute, or in as many minutes as are given, and nobody is kept out for longer than that. */
+/** Limits how often something can be tried per minute, or in a number of `minutes`. Slows down guessing, for example of passwords. */
 export function attempts(minutes = 1) {
   let span = 0
   let tries = new Map<string, number>()
 
-  /** For what is left out then, so that all else goes on. */
+  /** Counts a try and returns false above the limit. Use count() to refuse the request instead. */
   function allows(who: string, most: number) {
     const now = Math.floor(Date.now() / minutes / 60_000)
     if (now !== span) tries = new Map()

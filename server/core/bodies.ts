@@ -1,7 +1,7 @@
 import multipart from '@fastify/multipart'
 import type { FastifyInstance } from 'fastify'
 
-/** Reads what clients send: forms, files, and JSON, which becomes a function that parses it when its sender has their turn. */
+/** Reads request bodies: forms, files and JSON. JSON becomes a function, which parses it when it is the sender's turn. */
 export function bodies(app: FastifyInstance) {
   app.register(multipart, { limits: { fileSize: 500_000_000, files: 100 } })
   app.addContentTypeParser<string>('application/x-www-form-urlencoded', { parseAs: 'string' },
@@ -10,7 +10,7 @@ export function bodies(app: FastifyInstance) {
   const parse = app.getDefaultJsonParser('error', 'error')
   app.addContentTypeParser<Buffer>('application/json', { parseAs: 'buffer' }, (request, bytes, done) => done(null, () => {
     const text = bytes.toString()
-    // Some clients announce JSON and then have nothing to say.
+    // Some clients send an empty body with the content type of JSON.
     if (!text) return undefined
     if (isTangled(text)) throw Object.assign(new Error('Nested too deeply, or in too many pieces'), { statusCode: 400 })
     let body: unknown
@@ -25,8 +25,8 @@ export function bodies(app: FastifyInstance) {
 const mostParts = 200_000
 
 /**
- * No record is nested like this, and none, not even a large drawing, has so many others in it. To parse and check it would keep everybody
- * waiting, and what is nested more deeply the database could write but never read again.
+ * Returns whether JSON is nested more deeply, or has more objects and lists, than any record, even a large drawing. Parsing and checking it
+ * would block all other requests, and SQLite could save deeply nested JSON but never read it again.
  */
 function isTangled(json: string) {
   let [level, parts] = [0, 0]

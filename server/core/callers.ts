@@ -7,22 +7,22 @@ import { Refusal } from './refusal'
 import { startRights, withRights } from './rights'
 import { hashOf, readToken } from './tokens'
 
-/** Who asks, and with which rights in the workspace that they are in now. */
+/** The user who sends a request, with their rights in the current workspace. */
 export interface Caller {
   user: number
   workspace: number
-  /** An account; guests have not signed in. */
+  /** True for accounts, false for guests. */
   signedIn: boolean
   isOwner: boolean
   role: TeamRole
   rights: UserProfile
-  /** The teams to which they belong there. */
+  /** The ids of the user's teams in this workspace. */
   teams: number[]
-  /** It is a page on its way to paper that reads, not the user. */
+  /** The request comes from a page that the server prints for this user. */
   isPrinting?: true
 }
 
-/** Guests and accounts are users alike: whoever registers keeps their row, and with it all that they did before. */
+/** Guests and accounts are both rows of the table `user`: guests who register keep their row, and with it all of their records. */
 export function callerTables(db: Database) {
   db.run(sql`create table if not exists workspace (id integer primary key autoincrement, business text, tax text, timeZone text)`)
   db.run(sql`create table if not exists user (
@@ -34,7 +34,7 @@ export function callerTables(db: Database) {
 
 const addWorkspace = (db: Database) => db.get<{ id: number }>(sql`insert into workspace default values returning id`)!.id
 
-/** A new user in a new workspace. */
+/** Creates a user with a workspace of their own. */
 export function addUser(db: Database, guest: string | null = null, settings: object = {}) {
   return db.transaction(() => {
     const workspace = addWorkspace(db)
@@ -45,27 +45,27 @@ export function addUser(db: Database, guest: string | null = null, settings: obj
   })
 }
 
-/** Another workspace of somebody, for a business of its own. */
+/** Creates another workspace for a user, for a further business. */
 export function addOwnWorkspace(db: Database, user: number) {
   const workspace = addWorkspace(db)
   addOwner(db, workspace, user)
   return workspace
 }
 
-/** Where that belongs which somebody did alone: the business in which they work, if it is theirs, and never an employer's. */
+/** Returns the workspace for a user's own records: the current one if they own it, else another one of their own, never an employer's. */
 export function homeOf(db: Database, user: number) {
   const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)!
   return isOwner(db, workspace, user) ? workspace : ownWorkspace(db, user) ?? addOwnWorkspace(db, user)
 }
 
-/** Who is no longer a member of a business goes on in their own workspace. */
+/** Switches a user who has left a business to their own workspace. */
 const goHome = (db: Database, user: number) => db.transaction(() => {
   db.run(sql`update user set workspace = ${homeOf(db, user)} where id = ${user}`)
 })
 
 export const bearerOf = (headers: IncomingHttpHeaders) => /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1]
 
-/** The guest of a request. A guest id is the guest's only credential, so it is kept as a hash like a token. */
+/** Returns the guest who sends a request. The guest id is their only credential, so it is stored as a hash, like a token. */
 export function guestOf(db: Database, headers: IncomingHttpHeaders) {
   const id = guestId(headers)
   return id ? db.get<{ id: number }>(sql`select id from user where guest = ${hashOf(id)}`)?.id : undefined
@@ -77,12 +77,13 @@ function guestId(headers: IncomingHttpHeaders) {
 }
 
 /**
- * Nobody, for a visitor. A guest comes into being with the first thing that they write: `welcome` is called before that. A page says in
- * which business it works, so that a switch in another tab changes nothing here.
+ * Returns the user who sends a request, undefined for a visitor. Where `welcome` is given, because the request writes something, a visitor
+ * becomes a guest; `welcome` is called before that and can refuse it. The header `business` names the business in which the page works, so
+ * that a switch in another tab changes nothing here.
  */
 export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: () => void): Caller | undefined {
   const business = Number(headers.business) || undefined
-  // A page that is being printed reads as whoever asked for the paper.
+  // A page that is being printed has the rights of the user who prints it.
   const printing = headers['print-token'] && !welcome ? readToken(db, String(headers['print-token']), 'print') : undefined
   if (printing) return { ...load(db, printing, business), isPrinting: true }
   const token = bearerOf(headers)
@@ -96,7 +97,7 @@ export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: (
   const id = guestId(headers)
   if (!id || !welcome) return undefined
   welcome()
-  // Appointments, opening hours and reports go by the clocks of guests, too.
+  // Appointments, opening hours and reports need the time zone of guests, too.
   return load(db, addUser(db, hashOf(id), { timeZone: headers['time-zone'] }))
 }
 
@@ -107,7 +108,7 @@ function load(db: Database, user: number, business?: number): Caller {
       where teammate.user = user.id and team.workspace = member.workspace) as teams
     from user join member on member.user = user.id and member.workspace = ifnull(${business}, user.workspace) where user.id = ${user}`)
   if (!row) {
-    // The page goes on in a business to which its user belongs.
+    // `businessLeft` tells the page to switch to a business to which the user belongs.
     if (business) throw new Refusal(403, 'formerMember', undefined, { code: 'user_access_forbidden', businessLeft: true })
     goHome(db, user)
     return load(db, user)
@@ -117,10 +118,10 @@ function load(db: Database, user: number, business?: number): Caller {
   const isOwner = role === TeamRole.Owner
   return {
     user, workspace, role, isOwner, signedIn: guest === null, teams: JSON.parse(row.teams),
-    // What owners hide from themselves is not refused to them.
+    // Owners can hide sections from themselves, but their requests are not refused.
     rights: isOwner ? { ...profile, ...startRights(role) } : profile,
   }
 }
 
-/** A member as they would ask in their business. */
+/** Returns a member of a business as if they had sent a request there. */
 export const callerIn: (db: Database, user: number, workspace: number) => Caller = load

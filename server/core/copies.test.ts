@@ -45,7 +45,7 @@ test('the last three copies and those before the updates of a month stay, and no
   const file = openSync(join(data, 'bildora.sqlite'), 'r+')
   writeSync(file, Buffer.alloc(4096, 'x'), 0, 4096, 5 * 4096)
   closeSync(file)
-  // What it has read before it would copy from memory.
+  // Clears SQLite's cache: it would copy the undamaged page from memory.
   db.all(sql`pragma shrink_memory`)
   expect(await copiesOn('2025-01-07')).toEqual([kept, expect.stringContaining('damaged')])
 })

@@ -9,7 +9,7 @@ test('a change that cannot be kept fails, though it has answered its row', () =>
   const db = openDatabase(emptyFolder())
   onTestFinished(db.close)
   db.run(sql`create table part (id integer primary key, whole integer references part deferrable initially deferred)`)
-  // What is deferred fails when everything is written down, as on a full disk.
+  // A deferred foreign key fails only at the end of the statement, as a full disk does.
   expect(() => db.get(sql`insert into part (whole) values (7) returning id`)).toThrow('FOREIGN KEY')
   expect(db.all(sql`select * from part`)).toEqual([])
 })

@@ -1,29 +1,29 @@
 const clocks = new Map<string, Intl.DateTimeFormat | undefined>()
-/** None for what is no zone: one is whatever somebody's browser has named, and Chrome says Etc/Unknown where it finds none. */
+/** Returns the date format of a time zone, undefined for unknown ones: browsers can send any name, such as Chrome's Etc/Unknown. */
 function clockOf(zone: string) {
   if (clocks.size > 500) clocks.clear()
   if (!clocks.has(zone)) {
     clocks.set(zone, undefined)
     try {
       clocks.set(zone, new Intl.DateTimeFormat('sv-SE', { dateStyle: 'short', timeStyle: 'medium', timeZone: zone }))
-    } catch { /* It stays without one. */ }
+    } catch { /* Unknown zones stay undefined. */ }
   }
   return clocks.get(zone)
 }
 
 export const knownZone = (timeZone?: string) => (timeZone && clockOf(timeZone) ? timeZone : undefined)
 
-/** What calendar and clock show somewhere: 2026-03-01T09:30:00 */
+/** Returns the local date and time in a time zone: 2026-03-01T09:30:00 */
 export const clockIn = (moment: Date | string, timeZone = 'UTC') => (clockOf(timeZone) ?? clockOf('UTC')!).format(new Date(moment)).replace(' ', 'T')
 
-/** The calendar day of a moment where somebody lives: 2026-03-01. Days written like this compare as text. */
+/** Returns the local date in a time zone: 2026-03-01. Such dates can be compared as text. */
 export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)
 
 const day = 86_400_000
 
 /**
- * The moment at which a clock somewhere shows this. Of an hour that comes twice when clocks go back it is the first; in the hour that is
- * left out when they go on it is as much later.
+ * Returns the moment at which clocks in a time zone show this date and time (2026-03-01T09:30:00). If an hour comes twice, as clocks go
+ * back, the first one counts. A time that is skipped, as clocks go forward, counts as much later: 02:30 as 03:30.
  */
 export function momentIn(clock: string, timeZone = 'UTC') {
   const wanted = Date.parse(`${clock}Z`)
@@ -32,7 +32,7 @@ export function momentIn(clock: string, timeZone = 'UTC') {
   return clockIn(first, timeZone) !== clock && clockIn(second, timeZone) === clock ? second : first
 }
 
-/** When a clock somewhere shows what another one shows at this moment. */
+/** Returns when clocks in `timeZone` show the date and time that clocks in `shownIn` show at `moment`. */
 export const atClock = (moment: string, shownIn?: string, timeZone?: string) => momentIn(clockIn(moment, shownIn), timeZone).toISOString()
 
 export const daysBetween = (first: string, second: string) => (Date.parse(second) - Date.parse(first)) / day

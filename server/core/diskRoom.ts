@@ -1,9 +1,9 @@
 import { statfs } from 'node:fs/promises'
 
-/** Bytes that stay free for the database: without them nobody could even sign in. */
+/** Bytes that files leave free for the database: with a full disk, nobody could even sign in. */
 const spare = 500_000_000
 
-/** Whether the disk of a folder has room for so many bytes more. */
+/** Returns whether `size` more bytes fit on the disk of this folder. */
 export async function hasRoom(folder: string, size = 0) {
   const { bavail, bsize } = await statfs(folder)
   return bavail * bsize - size >= spare

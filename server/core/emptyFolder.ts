@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** For one test, after which it goes. */
+/** Creates an empty folder for one test and deletes it afterwards. */
 export function emptyFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'bildora-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))

@@ -1,4 +1,4 @@
-/** What the variables of the environment say; the README lists them. */
+/** Reads the settings from the environment variables; the README explains them. */
 export function environment() {
   const {
     BILDORA_DATA, BILDORA_ADDRESS, BILDORA_CITY, BILDORA_CONVENIENCE_FEE, BILDORA_DEMO_PROVIDER,

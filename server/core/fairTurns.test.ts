@@ -5,7 +5,7 @@ import { fairTurns } from './fairTurns'
 vi.mock('node:timers/promises', { spy: true })
 afterEach(() => { vi.restoreAllMocks() })
 
-/** Asks that take so long, of which the processor works `share`; answers who was served, in order. */
+/** Runs requests that take the given milliseconds, `share` of it as processor time. Returns the users in the order of their turns. */
 async function serve(asks: [who: string, takes: number][], share = 1) {
   let clock = 0
   vi.spyOn(performance, 'now').mockImplementation(() => clock)

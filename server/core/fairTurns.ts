@@ -1,26 +1,25 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { fewAtOnce } from './fewAtOnce'
 
-/** Milliseconds of work: on a loaded machine a request also takes the time in which others have the processor. */
+/** Starts to measure how many milliseconds a request works. On a loaded machine, elapsed time also contains the work of other programs. */
 function stopwatch() {
   const [start, used] = [performance.now(), process.cpuUsage()]
   return () => {
     const { user, system } = process.cpuUsage(used)
-    // Other threads of the server may have worked meanwhile.
+    // The processor time includes other threads of the server, so it can be longer than the elapsed time.
     return Math.min(performance.now() - start, (user + system) / 1000)
   }
 }
 
 /**
- * One thread answers all requests, so those who ask take turns. Whoever has kept it busy for a second pauses after each further long
- * request, ten times as long as that took and two seconds at most: everybody else needs the thread, too. Nobody pauses while nobody else
- * asks.
+ * Lets users take turns, since one thread answers all requests. A user who has kept it busy for a second pauses after each further long
+ * request: ten times as long as that request took, two seconds at most. Nobody pauses while no other user sends requests.
  */
 export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
   const [oneEach, oneAtOnce] = [fewAtOnce(Infinity), fewAtOnce(1)]
-  /** When those who had long requests are free of them again. */
+  /** By user: the time until which their long requests count. */
   const debts = new Map<string, number>()
-  /** Who asked last, and who before them. */
+  /** The latest request, and the latest one of another user. */
   let [newest, other] = [{ who: '', at: -Infinity }, { who: '', at: -Infinity }]
 
   function hear(who: string) {
@@ -29,7 +28,7 @@ export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
   }
   const isAlone = (who: string) => performance.now() - (newest.who === who ? other : newest).at > free * cost
 
-  /** How long somebody pauses after a request that kept the processor busy for so long. */
+  /** Returns how long a user pauses after a request that took `busy` milliseconds of work. */
   function pauseAfter(who: string, busy: number) {
     const now = performance.now()
     if (busy < 20) return 0

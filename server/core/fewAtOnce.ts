@@ -1,10 +1,11 @@
 /**
- * Lets so much work run at once, one piece for each who asks. Whoever wants more waits, and everybody else has a turn before their next
- * one: await twoAtOnce(ask.who, () => print(sheet))
+ * Runs at most `most` tasks at once, and only one of each user. Other tasks wait, and users take turns:
+ *   const twoAtOnce = fewAtOnce(2)
+ *   await twoAtOnce(ask.who, () => print(sheet))
  */
 export function fewAtOnce(most: number) {
   const running = new Set<string>()
-  /** By who asks, in the order of their turns. */
+  /** Waiting tasks by user, in the order of their turns. */
   const waiting = new Map<string, (() => void)[]>()
 
   function startNext() {
@@ -28,7 +29,7 @@ export function fewAtOnce(most: number) {
     try {
       return await work()
     } finally {
-      // Whoever has asked meanwhile is heard first.
+      // Requests that have arrived meanwhile join the queue first.
       setImmediate(end, who)
     }
   }

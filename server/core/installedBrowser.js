@@ -7,7 +7,7 @@ const usual = [
   'C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe', 'C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe',
 ]
 
-/** The program of a browser that can print and be tested with; no TypeScript, since tools/ runs it as it stands. */
+/** Returns the path of an installed browser that can print pages. Plain JavaScript, because tools/ runs this file without a build. */
 export function installedBrowser() {
   const places = (process.env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)))
   return [process.env.CHROMIUM, ...places, ...usual].find((file) => file && existsSync(file))

@@ -5,13 +5,13 @@ import { check } from './refusal'
 const written = v.object({ comment: text(8192), seenComment: text(8192), sentComment: text(8192) })
 type Comment = v.InferOutput<typeof written>['comment']
 
-/** Both texts; no line stands twice. */
+/** Joins two texts and leaves out lines that the first one already contains. */
 export const joined = (stored: Comment, added: Comment) =>
   [stored, ...(added ?? '').split('\n').filter((line) => !stored?.includes(line))].filter(Boolean).join('\n')
 
 /**
- * Of two who write a comment at the same time, the later has not read what the other wrote: `seenComment` beside the record names what
- * they read. Then both texts stay. `sentComment` is what they wrote themselves, where the answer to that got lost.
+ * Keeps both texts when two users change the same comment at the same time. `seenComment` in the request is the text that the sender had
+ * read: if the stored text is another one, the new text is added to it. `sentComment` is the sender's last text if its response was lost.
  */
 export function joinedComment(body: unknown, stored: { comment?: Comment } = {}) {
   const { comment, seenComment, sentComment } = check(written, body)

@@ -6,17 +6,17 @@ const font = "16px/1.5 -apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Aria
 
 interface Letter {
   language: string
-  /** In whose name it comes, or what has happened. */
+  /** The name of the sender, or what has happened. */
   title?: string
   body?: string
-  /** The page that it is about. */
+  /** The page that the button opens. */
   link?: Link
-  /** What stands below it. */
+  /** The text below the button. */
   end?: string
   others?: Link[]
 }
 
-/** A mail as its reader sees it, with its link as a button. Mail programs know no style sheets. */
+/** Returns the HTML of a mail, with its link as a button. The styles are inline, since many mail programs ignore style sheets. */
 export const letter = ({ language, title, body, link, end, others }: Letter) => html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">

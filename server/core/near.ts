@@ -5,5 +5,5 @@ for (const [net, prefix] of [['127.0.0.0', 8], ['10.0.0.0', 8], ['172.16.0.0', 1
 near.addAddress('::1', 'ipv6')
 near.addSubnet('fc00::', 7, 'ipv6')
 
-/** Whether a network address is this machine or in a private network, as that of a container. */
+/** Returns whether an IP address is this machine or in a private network, such as that of a container. */
 export const isNear = (address: string) => near.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')

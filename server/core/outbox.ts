@@ -6,20 +6,20 @@ interface Message { to: string, text: string }
 
 interface Mail extends Message {
   subject: string
-  /** In whose name it comes, and who gets the answer. */
+  /** Name of the sender, and the address for replies. */
   from?: string
   replyTo?: string | null
-  /** The same for programs that draw it. */
+  /** The same content as HTML. */
   html?: string
 }
 
-/** Words of a header in any language: its lines hold 76 signs at most, and no sign is cut in two. */
+/** Encodes a header value with any letters. Parts of 9 characters keep each line below the limit of 76 and never split a character. */
 function encoded(words: string) {
   const parts = words.replace(/\s+/g, ' ').match(/.{1,9}/gu) ?? []
   return parts.map((part) => `=?utf-8?B?${Buffer.from(part).toString('base64')}?=`).join('\r\n ')
 }
 
-/** No line may hold more than 998 bytes: a longer paragraph would be cut on its way, even within a sign. */
+/** Returns one part of a mail. Lines of more than 998 bytes would be cut on their way, so such texts are sent as base64. */
 function part(type: 'plain' | 'html', text: string) {
   const lines = text.split('\n')
   const fits = lines.every((line) => Buffer.byteLength(line) <= 998)
@@ -31,7 +31,7 @@ function part(type: 'plain' | 'html', text: string) {
   ]
 }
 
-/** Leaves a mail in <data>/outbox, one file each, for whatever program sends them. */
+/** Writes a mail to a file in <data>/outbox, from where another program sends it. */
 export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject, text, html }: Mail) {
   const boundary = randomUUID()
   put(data, 'eml', [
@@ -48,16 +48,16 @@ export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject,
   ])
 }
 
-/** The same for a text message to a phone. */
+/** Writes a text message to the outbox. */
 export const sendText = (data: string, { to, text }: Message) => put(data, 'sms', [`To: ${to.replace(/\s+/g, ' ')}`, '', ...text.split('\n')])
 
-/** The same for a push message. `to` is the phone's token, `home` the address that opens what it tells of. */
+/** Writes a push message to the outbox. `to` is the phone's token, `home` the address that opens when the message is pressed. */
 export const sendPush = (data: string, { to, home, text }: Message & { home: string }) =>
   put(data, 'push', [`To: ${to.replace(/\s+/g, ' ')}`, `Open: ${home}`, '', ...text.split('\n')])
 
 let count = 0
 
-/** Names sort as they were written, also within one millisecond. */
+/** The file names sort in the order of writing, also within one millisecond. */
 function put(data: string, kind: 'eml' | 'sms' | 'push', lines: string[]) {
   const folder = join(data, 'outbox')
   mkdirSync(folder, { recursive: true })

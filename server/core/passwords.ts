@@ -2,8 +2,8 @@ import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { fewAtOnce } from './fewAtOnce'
 
 /**
- * Each takes a good while of one of the four threads that this process has for files and pictures, too. Whoever signs in doesn't wait for
- * those who register.
+ * Hashing a password is slow and blocks one of Node's four worker threads, which also serve files and pictures. So only one sign-in and one
+ * new password are hashed at a time, in separate queues: sign-ins don't wait for registrations.
  */
 const [signIns, newPasswords] = [fewAtOnce(1), fewAtOnce(1)]
 
@@ -13,14 +13,14 @@ function derive(password: string, salt: Buffer, cost: number) {
   })
 }
 
-/** `cost` is scrypt's N: what one guess takes in time and memory. */
+/** `cost` is scrypt's parameter N: the higher, the more time and memory each guess takes. */
 export async function hashPassword(who: string, password: string, cost: number) {
   const salt = randomBytes(16)
   const key = await newPasswords(who, () => derive(password, salt, cost))
   return `${cost}:${salt.toString('base64')}:${key.toString('base64')}`
 }
 
-/** Takes as long for an account that does not exist, so that nobody learns which ones do. */
+/** Checks a password. Without a stored one it takes just as long, so that the response time doesn't reveal which accounts exist. */
 export async function isPassword(who: string, password: string, stored: string | null | undefined) {
   const [cost, salt, key] = (stored ?? nobody).split(':')
   const found = await signIns(who, () => derive(password, Buffer.from(salt, 'base64'), Number(cost)))

@@ -9,41 +9,41 @@ import { issueToken } from './tokens'
 interface Sheet {
   /** A page of this server. */
   address: string
-  /** The user as whom the page reads, and in which business, whatever another tab has switched to; a visitor has none. */
+  /** The user who prints the page, and the business in which their page works; visitors have none. */
   reader?: { user: number, business: number }
   locale: string
   timeZone?: string
   format: 'Letter' | 'A4'
-  /** Takes many seconds, for which nobody with a short one should wait. */
+  /** Printing takes many seconds: long sheets have a queue of their own, so that short ones don't wait for them. */
   isLong: boolean
 }
 
-/** A sheet in the making. Once its page has been opened, `state` says which state of the records it shows. */
+/** A sheet that is being printed. `state` is the state of the database when its page was opened. */
 interface Making { file: Promise<Buffer>, state?: number }
 
-/** Prints pages of this server with the browser of the machine. It starts with the first one and ends after a minute without work. */
+/** Prints pages of this server with an installed browser, which starts with the first page and ends after a minute without work. */
 export function printer(db: Database) {
   let browser: Promise<Browser> | undefined
   let idle: NodeJS.Timeout | undefined
   let asked = 0
   const inWork = new Map<string, Making>()
-  // A page takes as much memory as a tab.
+  // Limits how many pages are open at once, since each takes as much memory as a tab of a browser.
   const [short, long] = [fewAtOnce(2), fewAtOnce(1)]
   let isClosed = false
 
   async function start() {
     const executablePath = installedBrowser()
     if (!executablePath) throw new Refusal(503, 'noBrowser')
-    // Loaded with the first sheet; npm run dev can't import() once the server runs.
+    // Loaded with the first sheet, and by require(), since import() fails in `npm run dev` once the server runs.
     const { chromium } = createRequire(import.meta.url)('playwright-core') as typeof import('playwright-core')
-    // As root and in some containers it starts only without its sandbox. It shows pages of this server alone.
-    // It ends with the server, which answers all others first.
+    // As root and in some containers, the browser starts only without its sandbox. That is safe, since it only shows pages of this server.
+    // Signals must not end the browser: the server does so itself when it stops.
     const signals = { handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false }
     const launch = (chromiumSandbox: boolean) => chromium.launch({ executablePath, chromiumSandbox, ...signals })
     return process.getuid?.() === 0 ? launch(false) : launch(true).catch(() => launch(false))
   }
 
-  /** One that could not start or has crashed is forgotten, so that the next sheet gets another. */
+  /** Returns the running browser, or starts one. After a failed start or a crash, the next sheet starts another one. */
   function running() {
     if (browser) return browser
     const starting = browser = start()
@@ -59,13 +59,13 @@ export function printer(db: Database) {
     await last?.then((started) => started.close(), () => {})
   }
 
-  /** Any change counts: a sheet shows the records of many rooms. */
+  /** Returns a number that grows with each change in the database, since a sheet shows records of many rooms. */
   const stateNow = () => db.get<{ changes: number }>(sql`select total_changes() as changes`)!.changes
 
   async function print({ address, reader, locale, timeZone, format }: Sheet, open: () => void) {
     if (isClosed) throw new Refusal(503, 'failed')
     const started = await running()
-    // Lives long enough for one page, and reads alone.
+    // The token is valid for a minute, enough for one page, and can only read.
     const extraHTTPHeaders = reader && { 'print-token': issueToken(db, reader.user, 'print', 60), 'business': String(reader.business) }
     open()
     const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', extraHTTPHeaders })
@@ -74,7 +74,7 @@ export function printer(db: Database) {
       const { origin } = new URL(address)
       await context.route((url) => url.origin !== origin && url.protocol !== 'data:' && url.protocol !== 'blob:', (route) => route.abort())
       const page = await context.newPage()
-      // Says that every picture is waited for, whatever the address.
+      // Tells the page that it is printed, so that it waits for all pictures.
       await page.addInitScript(() => { window.name = 'pdf' })
       await page.goto(address)
       await page.waitForFunction(() => window.status === '1')
@@ -85,12 +85,12 @@ export function printer(db: Database) {
   }
 
   return {
-    /** Ends with the server; who still waits gets nothing. */
+    /** Ends the browser when the server stops. Waiting requests are refused. */
     close() {
       isClosed = true
       return end()
     },
-    /** Whoever asks for a sheet that is being made gets that one, unless something has changed since its page was opened. */
+    /** Returns a page as PDF. Equal requests share one file, unless the database has changed since its page was opened. */
     async pdf(who: string, sheet: Sheet) {
       const key = JSON.stringify(sheet)
       const last = inWork.get(key)

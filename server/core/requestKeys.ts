@@ -5,10 +5,10 @@ import { hashOf } from './tokens'
 const week = 7 * 24 * 3600_000
 
 /**
- * Runs a request as one transaction, and only once for each query `requestKey`: an application that got no answer sends
- * the same key again and is told what the first request was told. A refused request may be tried again.
+ * Runs a request as one transaction, and only once for each query `requestKey`: if the application gets no response, it sends the same key
+ * again and gets the response of the first request. A refused request can be tried again.
  *
- * Only one transaction can run at a time, so those who ask take turns: many large requests of one hold nobody else up.
+ * Only one transaction can run at a time, so users take turns: many large requests of one user don't block all others.
  */
 export function requestKeys(db: Database, freeTime?: number) {
   db.run(sql`create table if not exists answered (key text primary key, answer text, createdOn integer not null)`)
@@ -16,7 +16,7 @@ export function requestKeys(db: Database, freeTime?: number) {
   const running = new Map<string, Promise<unknown>>()
   const inTurn = fairTurns({ free: freeTime })
 
-  /** A handler that waits for something first may answer the function that writes. */
+  /** Runs a handler in a transaction. A handler can wait for something and then return a function, which gets a second transaction. */
   async function write(who: string, work: () => unknown, key?: string) {
     const keep = (answer: unknown) => {
       if (key && !isPending(answer)) {

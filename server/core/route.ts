@@ -9,26 +9,26 @@ import { requestKeys } from './requestKeys'
 import { preferred, say, type Language } from './texts'
 
 /**
- * Who may come in:
- * - public: nobody is asked who they are
- * - anyone: known callers and visitors alike; a record that is asked for guards itself
- * - user: every guest and account, in matters of their own
- * - account: only who has signed in
- * - owner: members read, the owner of the business changes
- * - a section: members by their right in it
+ * Who may call a route:
+ * - public: everybody; the caller is not identified
+ * - anyone: everybody; `caller` is undefined for visitors, and the handler checks who may see the record
+ * - user: guests and accounts, for their own data
+ * - account: only signed-in users
+ * - owner: members may read, owners of the business may also change
+ * - a section: members, by their right in this section
  */
 type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
   caller?: Caller
-  /** Whom limits count: an account, else everybody of a network address. */
+  /** Key for rate limits and queues: the account or, without a sign-in, the network address. */
   who: string
-  /** What the screen shows now; the user's settings may name another one. */
+  /** The language of the page that sends the request; the user's settings may name another one. */
   language: Language
   params: Record<string, string>
   query: Record<string, string | undefined>
   body: unknown
-  /** For what is not in the fields above: headers, network address. */
+  /** The request itself, for what the other fields don't contain: headers, network address. */
   request: FastifyRequest
 }
 export type MemberAsk = Ask & { caller: Caller }
@@ -36,23 +36,23 @@ export type MemberAsk = Ask & { caller: Caller }
 type Handler<D extends Door> = (ask: D extends 'public' | 'anyone' ? Ask : MemberAsk, reply: FastifyReply) => unknown
 
 export interface RouteOptions {
-  /** The largest body in bytes, where 64 KB are too few. */
+  /** Maximum size of the request body in bytes; 64 KB by default. */
   bodyLimit?: number
 }
 
 /**
- * Adds an address of the API: route('GET clients', 'clients', ({ caller, query }) => ...). What the handler returns is the answer,
- * undefined an empty one; a Refusal that it throws is told to the caller.
+ * Adds a route to the API: route('GET clients', 'clients', ({ caller, query }) => ...). The handler's return value is sent as JSON,
+ * undefined as an empty response; a thrown Refusal is sent as an error message.
  *
- * What a request reads and writes is one transaction: all of it is kept, or nothing, and hundreds of small reads cost little. A handler
- * that has to wait for something first returns the function that writes:
+ * Each handler runs in one transaction: either all of its changes are saved or none, and many small queries stay fast. A handler that has
+ * to wait for something returns the function that writes:
  *
  *   route('POST payment', 'invoices', async (ask) => {
  *     const charge = await provider.charge(ask.body)
  *     return () => payments.create(ask, charge)
  *   })
  *
- * A write with the query `requestKey` is done once: whoever repeats it gets the answer of the first time.
+ * A writing request with the query parameter `requestKey` runs only once: when it is repeated, it gets the response of the first time.
  */
 export type Route = <D extends Door>(
   address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
@@ -65,25 +65,26 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
     const [method, path] = address.split(' ')
     app.route({
       method: method as HTTPMethods,
-      // What other programs call stands at the root.
+      // Paths with a leading slash are for other programs, such as /calendar/:shareId, and get no prefix.
       url: path.startsWith('/') ? path : `/vostrand/${/^(Token|images)\b/.test(path) ? '' : 'api/'}${path}`,
       ...options,
       async handler(request, reply) {
         const { params, query, body, headers } = request
-        // A page that a mail leads to goes on in the language of the mail.
+        // Links in mails contain `lang`, so that the page opens in the language of the mail.
         const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
           const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
           if (!admits(door, method, caller)) return reply.send()
-          // A page on its way to paper holds a place that others wait for, so it doesn't wait for all else that its user asks.
+          // Pages that are being printed have their own queue: they block the printer for others, so they must not wait for the user's
+          // requests.
           const who = caller?.isPrinting ? `sheet ${caller.user}` : caller?.signedIn ? `account ${caller.user}` : request.ip
           const ask = { caller, who, language, params, query, body, request } as MemberAsk
           const requestKey = method === 'GET' ? undefined : ask.query.requestKey
-          // Who else knows the key learns nothing by it.
+          // Includes caller and route, so that nobody gets the response to somebody else's request by sending the same key.
           const key = requestKey && `${caller?.user} ${address} ${JSON.stringify(params)} ${requestKey}`
           const answer = await once(who, key, () => {
-            // Whoever has gone while others had their turn reads nothing any more.
+            // The client has closed the connection while the request waited for its turn.
             if (method === 'GET' && reply.raw.destroyed) throw new Refusal(400, 'unreadable')
             if (typeof body === 'function') ask.body = body()
             return handler(ask, reply)
@@ -100,7 +101,10 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
   }
 }
 
-/** False for a visitor's background read, which finds nothing; whoever else may not come in is refused. */
+/**
+ * Returns whether the handler runs. For a visitor's GET it doesn't: the response is empty, except behind 'account'. Whoever else lacks the
+ * right is refused.
+ */
 function admits(door: Door, method: string, caller?: Caller) {
   if (door === 'public' || door === 'anyone') return true
   if (!caller && method === 'GET' && door !== 'account') return false

@@ -11,11 +11,11 @@ function shown(value: unknown): string {
   return String(value ?? '').replace(/[&<>"']/g, (sign) => signs[sign])
 }
 
-/** Markup with its values in place; whatever is not html`` itself is shown as the plain text that it is. */
+/** Makes HTML from a template. Values are escaped, unless they were made by html`` themselves. */
 export const html = (texts: TemplateStringsArray, ...values: unknown[]) =>
   new Html(texts.reduce((before, after, i) => before + shown(values[i - 1]) + after))
 
-/** A page of the server itself, for people who come from a mail or from another service. It runs no script. */
+/** Sends a small page of the server itself, for users who come from a mail or from another service. The page runs no scripts. */
 export function showPage(reply: FastifyReply, language: string, title: string, content: Html) {
   return reply.headers({
     'Content-Type': 'text/html; charset=utf-8',

@@ -4,10 +4,10 @@ export type Language = 'en' | 'fr' | 'es'
 export type TextKey = keyof typeof texts
 
 /**
- * What the server itself says to a person: refusals, mails, small pages. {n} takes the value, as one line: a name in a mail must not
- * look like a text of its own.
+ * Returns a text of the server, for error messages, mails and small pages. {n} becomes `value` on a single line: a name must not look like
+ * a text of its own in a mail.
  */
 export const say = (language: Language, key: TextKey, value = '') => texts[key][language].replace('{n}', () => value.replace(/\s+/g, ' '))
 
-/** The first language of the browser's wishes that the server speaks. */
+/** Returns the first supported language of an Accept-Language header, else English. */
 export const preferred = (wishes = '') => (/\b(en|fr|es)\b/i.exec(wishes)?.[0].toLowerCase() ?? 'en') as Language

@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { sql, type Database } from './database'
 
-/** What a token opens: `entry` is the access token of an outside sign-in, which has no refresh token yet. */
+/** What a token is for. `entry` is the access token of a sign-in with another provider, which has no refresh token yet. */
 type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'payments' | 'accounting' | 'print'
 
 export const newSecret = () => randomBytes(32).toString('base64url')
@@ -16,7 +16,7 @@ export function tokenTable(db: Database) {
   db.run(sql`create index if not exists token_refresh on token (refresh)`)
 }
 
-/** A new token for somebody; only its hash is kept. An access token belongs to the refresh token of the same sign-in. */
+/** Creates a token for a user; only its hash is stored. An access token names the refresh token of its sign-in. */
 export function issueToken(db: Database, user: number, purpose: Purpose, seconds: number, refresh?: string) {
   const token = newSecret()
   db.run(sql`delete from token where expiresOn < ${Date.now()}`)
@@ -25,29 +25,29 @@ export function issueToken(db: Database, user: number, purpose: Purpose, seconds
   return token
 }
 
-/** Ends a sign-in with all the access tokens that came of it. */
+/** Ends a sign-in: deletes its refresh token and all of its access tokens. */
 export function endSignIn(db: Database, refresh: string) {
   db.run(sql`delete from token where hash = ${hashOf(refresh)} or refresh = ${hashOf(refresh)}`)
 }
 
-/** Ends all sign-ins of somebody, and what else their tokens open; but for the one to which an access token belongs. */
+/** Deletes all tokens of a user, except those of the sign-in to which the access token `except` belongs. */
 export function endAllSignIns(db: Database, user: number, except = '') {
   const own = db.get<{ refresh: string | null }>(sql`select refresh from token where hash = ${hashOf(except)}`)?.refresh
   db.run(sql`delete from token where user = ${user} and hash not in (${hashOf(except)}, ${own ?? ''}) and ifnull(refresh <> ${own}, 1)`)
 }
 
-/** Whose token it is, while it is valid. */
+/** Returns the user to whom a token belongs, if it is valid. */
 export function readToken(db: Database, token: string, purpose: Purpose) {
   return db.get<{ user: number }>(
     sql`select user from token where hash = ${hashOf(token)} and purpose = ${purpose} and expiresOn > ${Date.now()}`)?.user
 }
 
-/** A token that is used lives on. */
+/** Extends the lifetime of a token. */
 export function renewToken(db: Database, token: string, seconds: number) {
   db.run(sql`update token set expiresOn = ${after(seconds)} where hash = ${hashOf(token)}`)
 }
 
-/** The refresh token of an outside sign-in, told once: from then on its access token is like any other. */
+/** Creates the refresh token of a sign-in with another provider, only once: its `entry` token becomes an ordinary access token. */
 export function settleEntry(db: Database, token: string, seconds: number) {
   const entry = db.get<{ user: number }>(sql`select user from token where hash = ${hashOf(token)} and purpose = 'entry'`)
   if (!entry) return undefined
@@ -56,7 +56,7 @@ export function settleEntry(db: Database, token: string, seconds: number) {
   return refresh
 }
 
-/** Reads what works only once. */
+/** Like readToken(), but deletes the token, so that it works only once. */
 export function spendToken(db: Database, token: string, purpose: Purpose) {
   const user = readToken(db, token, purpose)
   if (user) db.run(sql`delete from token where hash = ${hashOf(token)}`)

@@ -1,6 +1,6 @@
 /**
- * Lets work on the same thing wait for each other, with what a request writes at its end:
- * route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() }))
+ * Runs tasks on the same thing one after the other, including the function that writes at the end of the request:
+ *   route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() }))
  */
 export function turns() {
   const running = new Map<unknown, Promise<void>>()

@@ -44,13 +44,13 @@ export function help(house: House) {
   })
 
   const posts = attempts()
-  /** What stands in the forum under this share id. */
+  /** Returns the id of the question or answer with this share id; refuses other documents. */
   function post(ask: Ask, ...types: ProjectType[]) {
     const { id, typeId } = documents.read(ask, ask.params.shareId)
     if (!types.includes(typeId!)) throw notFound()
     return id
   }
-  /** It is the writer's own, whatever business they work in: it goes with their account. */
+  /** Saves a question or answer in the writer's own workspace, not at an employer's, so that it is deleted with their account. */
   function publish(ask: MemberAsk, typeId: ProjectType, content: object) {
     posts.count(ask.who, 10)
     const caller = { ...ask.caller, workspace: ownWorkspace(db, ask.caller.user) ?? ask.caller.workspace }
@@ -62,7 +62,7 @@ export function help(house: House) {
   route('POST answer/:shareId', 'account', (ask) =>
     publish(ask, ProjectType.HelpAnswer, { ...check(answerRecord, ask.body), parentProjectId: post(ask, ProjectType.HelpQuestion) }))
 
-  /** The question itself is among them. What helped most comes first. */
+  /** Returns the question and its answers, those with the most votes first. */
   route('GET answer/:shareId', 'anyone', (ask) => {
     const question = post(ask, ProjectType.HelpQuestion)
     return {

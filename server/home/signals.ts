@@ -8,7 +8,7 @@ const asText = (value: unknown) => (value && typeof value === 'object' ? JSON.st
 const short = v.optional(v.pipe(v.unknown(), v.transform((value) => asText(value).slice(0, 2000))), '')
 const report = v.object({ level: short, ver: short, msg: short, url: short, line: short })
 
-/** What the application tells by itself: its faults, what is used, where people came from, and which phone is whose. */
+/** Routes for what the application sends by itself: errors, statistics, where visitors came from, and the tokens of phones. */
 export function signals({ route, db }: House) {
   const reports = attempts()
   db.run(sql`create table if not exists landing (user integer, landing text, trade text, url text, createdOn text not null)`)
@@ -20,7 +20,7 @@ export function signals({ route, db }: House) {
     console.log('Application:', JSON.stringify({ ...rest, url: url.split('?')[0] }))
   })
 
-  /** Nobody evaluates the statistics yet. */
+  /** Statistics are accepted but not stored. */
   route('POST analytic', 'public', () => undefined)
 
   route('POST landing', 'anyone', ({ caller, query }) => {
@@ -28,7 +28,7 @@ export function signals({ route, db }: House) {
     db.run(sql`insert into landing values (${caller?.user}, ${landing}, ${trade}, ${url?.split('?')[0]}, ${new Date()})`)
   })
 
-  /** The address of a phone for push messages belongs to whoever sent it last; a visitor takes it back. */
+  /** Saves a phone's token for push messages. It belongs to the user who has sent it last; a visitor's request deletes it. */
   route('POST notificationtoken', 'anyone', ({ caller, body }) => {
     const { token } = check(v.object({ token: v.string() }), body)
     if (caller) db.run(sql`insert or replace into phone values (${token}, ${caller.user})`)

@@ -120,7 +120,7 @@ test('the directory finds businesses and chains by name, trade and distance', as
   await ann.ask('PUT showroomsettings', { name: 'Roy & Sons', published: false })
   expect((await eva.ask('GET userpreferredstores')).data).toMatchObject([{ bannerId, name: 'Roy & Sons', showroomId: null }])
   expect([(await find({ filter: 'roy' })).total, (await ann.ask('GET showroom')).data.bannerId]).toEqual([0, bannerId])
-  // Neither one that never stood there nor one that has left is told to others.
+  // Neither unknown businesses nor those that have left the directory can be added.
   for (const id of [999, bannerId]) expect((await eva.ask('POST userpreferredstores', { bannerId: id })).status).toBe(400)
 })
 

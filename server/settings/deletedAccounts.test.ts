@@ -29,7 +29,7 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
   db.run(sql`insert into upload (id, workspace, user, kind, type, file, createdOn) values (9, 1, 1, 'photo', 'photo', ${file}, '')`)
   employ(maya, ann)
   await maya.ask('POST client', { name: 'Of Maya at work' })
-  // And she helps in the business of somebody else.
+  // Ann is also a member of Bob's business.
   await bob.ask('PUT showroomsettings', { name: 'Bob\'s Roofs' })
   employ(ann, bob, { clients: 1 })
   const made = (await ann.ask('POST client', { name: 'Made at Bob\'s' })).data
@@ -61,9 +61,9 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
   expect(db.all(sql`select * from pragma_foreign_key_check`)).toEqual([])
   expect(userName(db, 1)).toBe('Ann Roy')
   expect(db.all(sql`select user, deleted from colleague where workspace = 2 order by user`)).toEqual([{ user: 1, deleted: 1 }, { user: 2, deleted: 0 }])
-  // Who worked there goes on alone.
+  // Maya, who worked for Ann, has no business now.
   expect((await maya.ask('GET profile')).data).toMatchObject({ businessIds: [] })
-  // The address is free again.
+  // The email address can be registered again.
   expect((await person('ann@example.com')).info.userName).toBe('ann')
   expect(readdirSync(join(data, 'uploads'))).not.toContain(String(file))
 })

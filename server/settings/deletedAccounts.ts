@@ -7,7 +7,7 @@ import { ownersOf, userNames } from '../core/members'
 
 const patience = 7 * 24 * 3600_000
 
-/** Removes what belongs to accounts that were deleted a week ago; signing in before that has kept them. */
+/** Removes the data of accounts that were deleted a week ago. Signing in before that restores the account. */
 export function deletedAccounts({ db, settings, closing }: House) {
   const folder = join(settings.data, 'uploads')
   let last = Promise.resolve()
@@ -15,7 +15,7 @@ export function deletedAccounts({ db, settings, closing }: House) {
   const report = (failure: unknown) => console.error('A deleted account could not be removed:', failure)
   async function removeAll() {
     const due = db.all<{ user: number }>(sql`select user from leaving where since < ${new Date(Date.now() - patience)}`)
-    // One that fails doesn't hold up the others.
+    // An account that fails doesn't stop the removal of the others.
     for (const { user } of due) await removeAccount(db, folder, user).catch(report)
   }
   const next = () => (last = last.then(removeAll).catch(report))
@@ -27,11 +27,11 @@ export function deletedAccounts({ db, settings, closing }: House) {
   })
 }
 
-/** Safe to begin again: what a server that ends meanwhile has left goes the next time. */
+/** Removes the data of one account. Safe to repeat: if the server stops meanwhile, the next try removes the rest. */
 async function removeAccount(db: Database, folder: string, user: number) {
   const keys = keysOf(db)
   const workspaces = db.transaction(() => {
-    // Also those that they have left: what goes on keeps the records that they made there, under their name.
+    // Includes businesses that the user has left. Those with other owners keep the user's records and name.
     const all = db.all<{ workspace: number }>(sql`select workspace from colleague where user = ${user}`).map(({ workspace }) => workspace)
     const own = all.filter((workspace) => String(ownersOf(db, workspace)) === String(user))
     const stays = own.length < all.length
@@ -45,7 +45,7 @@ async function removeAccount(db: Database, folder: string, user: number) {
     db.run(sql`delete from favourite where user = ${user}`)
     const isOwn = sql`workspace in (select value from json_each(${own}))`
     db.run(sql`update colleague set deleted = 1, data = '{}' where user = ${user} and not ${isOwn}`)
-    // Nobody writes there any more. Their own entry is the mark for another try.
+    // Without members, nobody can write to these workspaces. The user's own entry stays until the end, so that a repeated try finds them.
     db.run(sql`delete from colleague where ${isOwn} and user is not ${user}`)
     return own
   })
@@ -82,12 +82,12 @@ const tablesWith = (db: Database, column: string) => db.all<{ name: string }>(sq
 const hasRowids = (db: Database, table: string) => !!db.get(sql`select 1 from pragma_table_list where name = ${table} and wr = 0`)
 
 interface Key { child: string, column: string, parent: string, to: string | null }
-/** Which tables name rows of others. */
+/** Returns all foreign keys of the database. */
 const keysOf = (db: Database) => db.all<Key>(sql`
   select item.name as child, "from" as "column", "table" as parent, "to" from sqlite_master as item join pragma_foreign_key_list(item.name)
   where item.type = 'table'`)
 
-/** Deletes rows, and before them the rows of other tables that name them. */
+/** Deletes rows, after the rows of other tables that refer to them. */
 function remove(db: Database, keys: Key[], table: string, where: Sql) {
   for (const { child, column, to } of keys.filter(({ parent }) => parent === table)) {
     const named = sql`select "${identifier(to ?? 'id')}" from "${identifier(table)}" where ${where}`

@@ -9,7 +9,7 @@ import type { MemberAsk } from '../core/route'
 
 const types = Object.keys(portfolioLists) as PortfolioType[]
 
-/** Licences, insurances and finished jobs, with the pictures that a business shows of them. Answers those of one business. */
+/** Routes for the licences, insurances and finished jobs that a business shows. Returns a function that reads those of one business. */
 export function portfolios(house: House) {
   const { route } = house
   const pictures = picturesOf(house, types, ({ caller }) => caller.isOwner)
@@ -22,7 +22,7 @@ export function portfolios(house: House) {
   })
   route('DELETE portfolio/:id', 'owner', (ask: MemberAsk) => entries.remove(ask, ask.params.id))
 
-  /** Jobs with their many pictures are for the page alone: every document asks for the rest. */
+  /** Finished jobs have many pictures, so only the page of the business shows them. Licences and insurances also appear with documents. */
   return (workspace: number, withJobs: boolean): Pick<Showroom, typeof portfolioLists[PortfolioType]> => {
     const shown = types.filter((type) => withJobs || type !== 'portfolio')
     const found = entries.find(sql`workspace = ${workspace} order by id`).filter(({ type }) => shown.includes(type))

@@ -63,7 +63,7 @@ test('licences and finished jobs are the owner’s to change, and take their pic
   expect((await ann.ask(`DELETE upload/${file}`)).status).toBe(404)
   expect((await ann.ask('GET showroom/1')).data).toMatchObject({ licenses: [], portfolios: [{ images: [{}] }] })
 
-  // A deleted business takes its page along, from the directory, too.
+  // Deleting a business also removes its page, and its entry in the directory.
   await ann.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
   const listed = async () => (await ann.ask('GET banner?filter=Roy')).data.total
   expect(await listed()).toBe(1)
@@ -100,6 +100,6 @@ test('what a visitor writes into the form of a published business arrives as a l
   const { frozenClientId, shareId } = (await ann.ask(`GET shoppingitem?projectId=${lead.id}`)).data
   expect((await ann.ask(`GET client/${frozenClientId}?shareId=${shareId}`)).data)
     .toMatchObject({ name: 'Dora Lind', email: 'dora@example.com', tel1: '613 555-0142', city: 'Ottawa' })
-  // In the language of the business; an answer goes to the visitor.
+  // The mail is in the language of the business, and replies go to the visitor.
   expect(mails()).toEqual([expect.stringMatching(/To: ann@example.com\r\nReply-To: dora@example.com[^]*See the request/)])
 })

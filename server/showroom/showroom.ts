@@ -8,7 +8,7 @@ import { isMember, ownersOf, userName } from '../core/members'
 import type { Ask } from '../core/route'
 import { portfolios } from './portfolios'
 
-/** The page of a business, which is also what clients see of whoever sent them a document. */
+/** Routes for the page of a business. Documents also use it, to show clients who has sent them. */
 export function showroom(house: House) {
   const { route, db, links } = house
   const portfoliosOf = portfolios(house)
@@ -20,7 +20,7 @@ export function showroom(house: House) {
     const settings = businessIn(db, workspace)
     const isKnown = senders.includes(workspace) || (!!caller && isMember(db, workspace, caller.user))
     if (!isKnown && !isPublic(db, workspace)) return {}
-    // Whoever has not described a business yet signs with their own name.
+    // Without a described business, documents show the name of the owner.
     if (!settings && !senders.length && !id) return {}
     const zone = isKnown && { timeZone: businessZone(db, workspace) }
     if (!settings) return { ...!senders.length && { id: workspace }, name: userName(db, ownersOf(db, workspace)[0]), ...zone }

@@ -4,7 +4,7 @@ import { businessIn } from '../business/businessOf'
 import { sql, type Database, type Sql } from '../core/database'
 import { userNames } from '../core/members'
 
-/** An entry in the list of a business's people. */
+/** An entry in a business's list of people; without a `user`, the person was invited and has not joined yet. */
 export interface Colleague {
   id: number
   workspace: number
@@ -17,7 +17,7 @@ export interface Colleague {
 
 export interface Team { id: number, workspace: number, name: string | null, color: string | null, isVisible: 0 | 1, project: number | null }
 
-/** Told apart at a glance, in the order in which new members get them. */
+/** Colors of members, easy to tell apart, in the order in which new members get them. */
 const colors = [
   '#1976D2', '#E65100', '#2E7D32', '#8E24AA', '#C62828', '#00838F', '#6D4C41', '#AD1457', '#558B2F', '#4527A0', '#B28704', '#455A64',
 ]
@@ -26,7 +26,10 @@ const freeColor = (taken: unknown[]) => colors.find((color) => !taken.includes(c
 export const colleaguesIn = (db: Database, workspace: number, where: Sql = sql`1`) => db.all<Colleague>(sql`
   select id, workspace, user, role, data, suspended, deleted from colleague where workspace = ${workspace} and (${where}) order by id`)
 
-/** People of one business, as lists show them. What somebody earns is between them and their owner: `sees` says whose rates come along. */
+/**
+ * Converts entries of one business to members as lists show them. `sees` returns whose rates are included: only the member and the owners
+ * may see them.
+ */
 export function membersOf(db: Database, entries: Colleague[], sees: (entry: Colleague) => boolean): TeamMember[] {
   const ids = entries.map(({ user }) => user)
   const names = userNames(db, ids)
@@ -49,11 +52,11 @@ export function membersOf(db: Database, entries: Colleague[], sees: (entry: Coll
   })
 }
 
-/** For whoever comes next. */
+/** Returns the color for the next new member. */
 export const nextColor = (db: Database, workspace: number) =>
   freeColor(membersOf(db, colleaguesIn(db, workspace), () => false).map(({ color }) => color))
 
-/** The teams of a business, with their members among the ones that are given. */
+/** Returns the visible teams of a business, each with those of the given members who belong to it. */
 export function teamsIn(db: Database, workspace: number, members: TeamMember[]): TeamMember[] {
   const business = businessIn(db, workspace)
   return db.all<Team>(sql`select * from team where workspace = ${workspace} and isVisible order by plain(name), id`).map((team) => {

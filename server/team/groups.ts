@@ -9,9 +9,9 @@ import { isMember } from '../core/members'
 import { check, forbidden, notFound } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
-/** Teams, and the hidden groups of those who share one document. */
+/** Routes for teams, and for hidden groups of people to whom one document was given. */
 export function groups({ route, db, documents, agenda }: House) {
-  /** With the request as one in the group's own business: the settings show the teams of all businesses of the user. */
+  /** Returns a group, and the request as if sent in the group's business: the settings show the teams of all businesses of the user. */
   function groupOf(ask: MemberAsk, id: unknown) {
     const { user } = ask.caller
     const group = db.get<Team>(sql`
@@ -21,8 +21,8 @@ export function groups({ route, db, documents, agenda }: House) {
   }
 
   /**
-   * Owners decide on teams, whoever may change a document on those who have it. Who belongs to another group sees what that was given, so
-   * it is changed by whoever may change all of that.
+   * Refuses callers who may not change a group. Teams are changed by owners, the group of a document by everybody who may change the
+   * document. Members of any other group see all records that the group was given, so the caller must be allowed to change all of these.
    */
   function own(ask: MemberAsk, { id, isVisible, project }: Pick<Team, 'isVisible' | 'project'> & { id?: number }) {
     if (isVisible && !ask.caller.isOwner) throw forbidden()
@@ -51,7 +51,7 @@ export function groups({ route, db, documents, agenda }: House) {
     const { group, there } = groupOf(ask, check(v.object({ id: requiredNumber }), ask.body).id)
     return save(there, group)
   })
-  // What a team was given stays with those who were in it.
+  // Only hides the team, so that its members keep the records that were given to it.
   route('DELETE group/:id', 'account', (ask) => {
     const { group, there } = groupOf(ask, ask.params.id)
     own(there, group)
@@ -64,7 +64,7 @@ export function groups({ route, db, documents, agenda }: House) {
     const { group, there } = groupOf(ask, id)
     own(there, group)
     if (userId && !isMember(db, group.workspace, Number(userId))) throw notFound()
-    // Of a team, everybody comes along.
+    // Without a `userId`, all members of the team `groupId` are added.
     const users = userId ? sql`select ${Number(userId)}` : sql`
       select user from teammate join team on team.id = team where team = ${groupId} and workspace = ${group.workspace}`
     db.run(sql`insert or ignore into teammate (team, user) select ${group.id}, * from (${users})`)

@@ -5,7 +5,7 @@ import { testHouse } from '../testHouse'
 
 const { UserOnly, MyTeam, Hidden } = AccessRight
 
-/** An owner with a business. */
+/** Creates an owner with a business. */
 async function businessHouse() {
   const house = await testHouse()
   const owner = await house.person('roy@example.com')
@@ -32,7 +32,7 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(200)
   expect((await kim.ask('GET Account/UserInfo')).data).toMatchObject({ locationName: 'Québec, QC', country: 'canada' })
   expect((await kim.ask(`PUT team/${key}`)).status).toBe(400)
-  // Their mail leads there from now on, and nobody else.
+  // The link in the mail still leads Kim to the business, but nobody else.
   expect([(await kim.ask(`GET team/${key}`)).data.businessId, (await ask(`GET team/${key}`)).status]).toEqual([businessId, 400])
   expect((await kim.ask('GET profile')).data).toMatchObject({ businessId, jobs: UserOnly, invoices: Hidden, jobsPrices: Hidden, canInvite: false })
   expect((await owner.ask('GET profile')).data).toMatchObject({ businessId, jobs: MyTeam, invoices: MyTeam, jobsPrices: UserOnly, canInvite: true })
@@ -44,10 +44,10 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   expect((await kim.ask('GET team')).data[0]).not.toHaveProperty('defaultRate')
   expect((await kim.ask(`PUT team/${id}`, { role: TeamRole.Owner })).status).toBe(403)
 
-  // The second time after an answer that was lost.
+  // The second request repeats the first, as after a lost response.
   for (let time = 0; time < 2; time++) await owner.ask(`DELETE team/${id}`, { suspended: false })
   expect(await listed()).toMatchObject({ suspended: true, deleted: false })
-  // The page in which they work says so; without it they go on in a workspace of their own.
+  // Kim's open page for this business is refused. Other requests work in a workspace of Kim's own.
   const there = { business: String(businessId) }
   expect(await kim.ask('GET clients', undefined, there)).toMatchObject({ status: 403, data: { businessLeft: true } })
   expect((await kim.ask('GET profile')).data.businessId).toBeUndefined()
@@ -116,7 +116,7 @@ test('somebody with two businesses works in each by itself, and deletes one with
     (await owner.ask('GET clients', undefined, headers)).data.all.items.map(({ name }: { name: string }) => name)
   expect([await names(), await names(first), await names(other)]).toEqual([['In the second'], ['In the first'], ['In the second']])
 
-  // The settings show the teams of both.
+  // The settings show the teams of both businesses.
   const { data: crew } = await owner.ask('POST group', { userName: 'Crew', isVisible: true }, other)
   expect((await owner.ask('PUT group', { id: crew.id, userName: 'Roof crew' }, first)).data.name).toBe('Roof crew')
 
@@ -143,7 +143,7 @@ test('a member who may not know prices reads jobs without them, and their saves 
     JSON.stringify(await Promise.all(['worklog', 'transactions', `expense/${nails.id}`].map(async (path) => (await ask(`GET ${path}`)).data)))
   expect([await work(owner), await work(kim)].map((told) => told.match(/"invoiceId"/g)?.length)).toEqual([3, undefined])
   const told = JSON.stringify([seen, changed, (await kim.ask('GET workorders')).data])
-  // The page of its client shows them.
+  // The client's page shows the prices, so Kim can't share it.
   expect((await kim.ask('POST share', { id, action: 1 })).status).toBe(403)
   for (const word of ['customPrice', 'estimatedCost', '"tax"', 'shareId']) expect(told).not.toContain(word)
   expect((await owner.ask(`GET project/${id}`)).data).toMatchObject({ name: 'Small deck', estimatedCost: 96, estimatedCostWithTax: 100.8 })
@@ -215,7 +215,7 @@ test('an administrator takes no role from an owner, and nobody joins a former te
   await owner.ask(`DELETE group/${team.id}`)
   for (const { id } of [team, pair]) expect((await kim.ask('POST usergroup', { id, userId: kim.info.userId })).status).toBe(403)
 
-  // Those who do one's own work are one's own to choose.
+  // Members can choose who does their own work.
   const { data: own } = await kim.ask('POST group', { isVisible: false })
   await kim.ask('POST agenda', { startDate: '2026-12-01T08:00:00.000Z', assigneeGroupId: own.id })
   expect((await kim.ask('POST usergroup', { id: own.id, userId: partner.info.userId })).status).toBe(200)

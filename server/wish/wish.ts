@@ -6,7 +6,7 @@ import { userName } from '../core/members'
 import { sendMail } from '../core/outbox'
 import { check, Refusal } from '../core/refusal'
 
-/** What somebody wishes for or has to say goes as a mail to those who help. */
+/** Route that sends the feedback of a user as a mail to the support team. */
 export function wish({ route, db, settings }: House) {
   const wishes = attempts()
 
