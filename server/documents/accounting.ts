@@ -18,14 +18,14 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 const wish = v.object({
   projectIds: list(requiredNumber), syncMode: oneOf<QuickBooksSyncMode>(QuickBooksSyncMode), redirectUrl: text(8192) })
 
-/** Hands documents over to accounting. That service needs a contract, so a page of this server stands in for its sign-in. */
+/** Sends documents to an accounting service. That service needs a contract, so a page of this server replaces its sign-in. */
 export function accounting({ route, db, documents }: House) {
   const businessOf = (workspace: number) => db.get<{ isDescribed: 0 | 1, isLinked: 0 | 1 | null }>(sql`
     select business is not null as isDescribed, business ->> '$.quickbookConfigured' as isLinked from workspace where id = ${workspace}`)!
   const setLinked = (workspace: number, isLinked: boolean) => db.run(sql`
     update workspace set business = json_set(business, '$.quickbookConfigured', json(${String(isLinked)})) where id = ${workspace}`)
 
-  /** Answers `act` for a business that is linked, else the address where somebody who may do that links it. */
+  /** Runs `act` if the business is linked to accounting; otherwise answers the address of the page where a permitted member can link it. */
   function whenLinked({ caller }: MemberAsk, reply: FastifyReply, returnUrl: string | null | undefined, act: () => unknown) {
     const { isDescribed, isLinked } = businessOf(caller.workspace)
     if (isLinked) return act()
@@ -34,7 +34,7 @@ export function accounting({ route, db, documents }: House) {
     const query = new URLSearchParams({
       state: issueToken(db, caller.user, 'accounting', 3600), business: String(caller.workspace), returnUrl: returnUrl ?? '',
     })
-    // With a Location header the browser would follow by itself, and the page would never see the address.
+    // No Location header: the browser would follow it by itself, and the page could not read the address.
     return reply.code(302).type('application/json').send(JSON.stringify(`/vostrand/api/quickbooks/trial?${query}`))
   }
 
@@ -47,7 +47,7 @@ export function accounting({ route, db, documents }: House) {
     })
   })
 
-  /** The sent estimates and invoices; but for `again` only those that accounting doesn't have yet. */
+  /** Marks the sent estimates and invoices as synced with accounting; without `again`, only those that aren't marked yet. */
   const sendAll = (workspace: number, again: boolean) => db.run(sql`
     insert into event (workspace, project, createdOn, eventType, value)
     select workspace, id, ${new Date()}, ${DocumentEvent.SyncedWithAccounting}, data ->> 'name' from project
@@ -55,7 +55,7 @@ export function accounting({ route, db, documents }: House) {
     and status not in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})
     and (${again} or not exists (select id from event where project = project.id and eventType = ${DocumentEvent.SyncedWithAccounting}))`)
 
-  /** The stand-in has employed everybody who works here. */
+  /** Lists all members of the business, as if the accounting service had them as employees. */
   route('GET quickbooksemployees', 'account', (ask, reply) => whenLinked(ask, reply, ask.query.redirectUrl, () => {
     const members = db.all<{ user: number }>(sql`select user from member where workspace = ${ask.caller.workspace}`).map(({ user }) => user)
     return { items: [...userNames(db, members)].map(([id, displayName]) => ({ id, displayName })) }

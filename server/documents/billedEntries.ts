@@ -5,7 +5,7 @@ import { estimatesOf, invoicesOf, isBilled, jobsFrom, jobsOf, payerOf } from './
 
 const { Done, Invoiced } = ProjectStatus
 
-/** Jobs and estimates that no invoice bills any more can be invoiced again. */
+/** Resets the status of jobs and estimates that no invoice bills, so that they can be invoiced again. */
 export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
   for (const job of new Set([...jobs, ...estimates.flatMap((estimate) => jobsFrom(db, estimate))])) {
     if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
@@ -16,13 +16,13 @@ export function freeWork({ db, documents }: House, jobs: number[], estimates: nu
   }
 }
 
-/** An invoice that bills the work of one client alone is theirs. */
+/** Sets the client of an invoice that has none, if all of the billed work belongs to the same client. */
 export function giveToPayer({ db, documents }: House, invoice: number) {
   const clientId = payerOf(db, invoice)
   if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
 }
 
-/** Who takes lines off an invoice can bill later what they held. */
+/** Called when lines are removed from an invoice: the jobs and estimates that they billed can be invoiced again. */
 export function freeWithLines(house: House, invoice: number, lines: ShoppingItem[]) {
   const held = new Set(lines.flatMap(({ entries }) => entries ?? []))
   if (!held.size) return
@@ -30,7 +30,7 @@ export function freeWithLines(house: House, invoice: number, lines: ShoppingItem
     .map((entry) => Number(entry.slice(kind.length))).filter((id) => !still.includes(id))
   const estimates = freed('estimate', estimatesOf(house.db, invoice))
   freeWork(house, freed('project', jobsOf(house.db, invoice)), estimates)
-  // What was paid on them waits for the next invoice.
+  // Payments on these estimates must not count on this invoice any more.
   for (const id of estimates) house.payments.settle(id)
   giveToPayer(house, invoice)
 }

@@ -6,13 +6,13 @@ import { identifier, sql, type Database } from '../core/database'
 
 const { Canceled, Deleted } = ProjectStatus
 
-/** One that still bills its work. */
+/** SQL condition: the document is an invoice that still counts (not replaced, canceled or deleted). */
 export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status not in (${Canceled}, ${Deleted})`
 
 /**
- * What invoices bill. That line 12 of invoice 3 bills the hours 7 is the row (3, 12, 'worklog', 7), which goes with the line. Each line
- * of a job names the job as 'project', and the estimates behind it. What an invoice was made of as a whole has no line: it stays billed,
- * however the invoice is rewritten.
+ * Creates the table of what invoices bill. The row (3, 12, 'worklog', 7) means: line 12 of invoice 3 bills the hours 7. The row is deleted
+ * with its line. A line for a job has a row for the job (kind 'project') and one for each estimate behind it. If an invoice was made from a
+ * whole document, the row has no line: the document stays billed, whichever lines the invoice has.
  */
 export function billTable(db: Database) {
   db.run(sql`create table if not exists bill (
@@ -23,23 +23,27 @@ export function billTable(db: Database) {
   db.run(sql`create index if not exists bill_record on bill (record, kind)`)
 }
 
-/** `entries` are "worklog 7", "project 3". */
+/** Notes what an invoice bills in a line, or as a whole if `line` is null. Entries look like "worklog 7" or "project 3". */
 export const addBills = (db: Database, invoice: number, line: number | null, entries: string[]) => db.run(sql`
   insert into bill (invoice, line, kind, record)
   select ${invoice}, ${line}, substr(value, 1, instr(value, ' ') - 1), cast(substr(value, instr(value, ' ')) as integer) from json_each(${entries})`)
 
 type Kind = 'project' | 'estimate'
-/** The jobs or estimates that an invoice bills, and the invoices that bill some of them. */
+/** Returns the jobs or estimates that an invoice bills. */
 export const recordsIn = (db: Database, invoice: number, kind: Kind) =>
   db.all<{ record: number }>(sql`select distinct record from bill where invoice = ${invoice} and kind = ${kind} order by record`).map(({ record }) => record)
+/** Query: the invoices that bill at least one of these jobs or estimates. */
 export const billsOver = (kind: Kind, records: number[]) =>
   sql`select invoice from bill where record in (select value from json_each(${records})) and kind = ${kind}`
 
-/** Of hours, expenses and mileages: no invoice bills them, or a canceled one. That one has them again when it goes on after all. */
+/** SQL condition for hours, expenses and mileages: no invoice bills them. Canceled invoices only count again when they are reopened. */
 export const isUnbilled = (table: 'worklog' | 'expense' | 'mileage') => sql`not exists (
   select 1 from bill join project on project.id = invoice where record = ${identifier(table)}.id and kind = ${table} and ${isInvoice})`
 
-/** The invoice that bills each of some entries, the newest first, else a canceled one; none for who may see no invoices. */
+/**
+ * Returns the newest invoice that bills each of these entries, or a canceled one if there is no other. Returns nothing to callers who may
+ * not see invoices. The best invoice is sorted last, because later rows replace earlier ones in the map.
+ */
 export const invoicesOver = (db: Database, { rights }: Caller, table: 'worklog' | 'expense' | 'mileage', ids: number[]) =>
   new Map(db.all<{ id: number, invoiceId: number, status: ProjectStatus, statusModifiedOn: string }>(sql`
     select record as id, invoice as invoiceId, status, data ->> 'statusModifiedOn' as statusModifiedOn

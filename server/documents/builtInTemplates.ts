@@ -15,7 +15,7 @@ function emptyForm(__type: ElementKind) {
   return { typeId: ProjectType.Form, items: [], tax: {}, design: { id: 0, __type, visible: true, children: [] } }
 }
 
-/** Templates as they are filled in, and what their tiles show of them. */
+/** Routes that open a template to fill it in, and calculate the preview for its tile. */
 export function templates(house: House) {
   const { route } = house
 
@@ -24,7 +24,7 @@ export function templates(house: House) {
     return id === 'contact' ? contactForm(language) : builtIn.get(id) ?? readDocument(house, ask, id)
   })
 
-  /** What the usual answers come to, as on the page of the template; where answers are missing, the lines that it brings along. */
+  /** Returns the lines that a template gives with its default answers, or the lines of its design if the script needs more answers. */
   route('GET templatepreview/:id', 'anyone', async (ask) => {
     const { design } = readDocument(house, ask, ask.params.id)
     if (!design) return { items: [] }

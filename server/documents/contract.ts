@@ -15,7 +15,7 @@ export function contract(house: House) {
     record: contractRecord, columns: ['def'], search: ['name'], bodyLimit: 300_000,
     save: ({ ask }) => checkRight(ask),
     saved({ next: { id, def } }) {
-      // A new default ends the old one.
+      // Only one contract can be the default.
       if (def) db.run(sql`update contract set data = json_set(data, '$.def', json('false'))
         where def and id <> ${id} and workspace = (select workspace from contract where id = ${id})`)
     },
@@ -26,7 +26,7 @@ export function contract(house: House) {
   contracts.routes()
 }
 
-/** What new estimates and invoices begin with: their own copy of the text. */
+/** Returns the default contract of a business. New estimates and invoices get a copy of its text. */
 export const defaultContract = (db: Database, workspace: number) =>
   db.get<{ contractId: number, contract: string | null }>(
     sql`select id as contractId, data ->> 'contract' as contract from contract where workspace = ${workspace} and def`)

@@ -8,16 +8,16 @@ type Made = Project & { id: number, userId: number }
 
 const areSeveral = (db: Database, id: number) => membersIn(db, workspaceOf(db, sql`project`, id)).length > 1
 
-/** Where several work in a business, the history begins with who made a document. */
+/** Notes in the history who created a document, if the business has several members. */
 export function noteMaker(db: Database, { id, userId }: Made) {
   if (areSeveral(db, id)) noteEvent(db, id, DocumentEvent.CreatedBy, userName(db, userId))
 }
 
-/** There it also says which of them has changed a status; what a client does has no name. */
+/** Notes a new status in the history, with the member's name if the business has several. Changes by clients have no name. */
 export const noteStatus = (db: Database, id: number, event: DocumentEvent, member?: number) =>
   noteEvent(db, id, event, member && areSeveral(db, id) ? userName(db, member) : null)
 
-/** The history names who goes on with a document that somebody else has made or changed last. */
+/** Notes in the history who edits a document, unless the same person was the last to create or edit it. */
 export function noteEditor(db: Database, user: number, { id, userId }: Made) {
   const last = db.get<{ value: string | null }>(sql`select value from event
     where project = ${id} and eventType in (${DocumentEvent.CreatedBy}, ${DocumentEvent.EditedBy}) order by id desc limit 1`)
@@ -25,7 +25,7 @@ export function noteEditor(db: Database, user: number, { id, userId }: Made) {
   if (name && name !== (last?.value ?? userName(db, userId))) noteEvent(db, id, DocumentEvent.EditedBy, name)
 }
 
-/** The history names whom a document was given to, and the project that it was moved into; or whom and what it has left. */
+/** Notes in the history when a document is assigned to somebody or moved to a project, or taken away from there. */
 export function noteMoves(db: Database, old: Project, next: Project & { id: number }) {
   const holder = ({ assignee, assigneeGroupId }: Project) =>
     (assigneeGroupId ? teamsNamed(db, [assigneeGroupId]).get(assigneeGroupId)?.name : assignee && userName(db, Number(assignee)))

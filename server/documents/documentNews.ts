@@ -18,7 +18,7 @@ type News = [topic: Topic, text: TextKey] | undefined
 const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
 const { Accepted, Declined, Overdue, InProgress, Done, Blocked, Invoiced } = ProjectStatus
 
-/** What a new status tells, by the kind of the document. */
+/** The notifications for a new status, by type of document. */
 const steps: { [type in ProjectType]?: { [status in ProjectStatus]?: News } } = {
   [Invoice]: { [Overdue]: [NotificationTopic.Overdue, 'invoiceOverdue'] },
   [WorkJob]: {
@@ -30,16 +30,16 @@ const answers: { [status in ProjectStatus]?: News } = {
   [Accepted]: [NotificationTopic.EstimateAcceptedDeclined, 'accepted'], [Declined]: [NotificationTopic.EstimateAcceptedDeclined, 'declined'],
 }
 
-/** What is overdue for longer was brought along from elsewhere. */
+/** Tells whether an invoice is overdue for more than a week: then it was entered late, and nobody is notified. */
 const isOldNews = ({ status, dueOn }: Known) => status === Overdue && !!dueOn && dueOn < laterDay(dayIn(new Date()), -7)
 
 function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
-  // A payment that accepts an estimate tells itself.
+  // Without `ask`, a payment has accepted the estimate, and the payment has its own notification.
   if (ask && (typeId === Estimate || typeId === BidResponse) && answers[status!]) return answers[status!]
   return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
 }
 
-/** A draft is not handed out yet: its name, client and lines are still to come. */
+/** A draft doesn't count as assigned: its name, client and lines may still be missing. */
 const isHandedOut = ({ status }: Pick<Project, 'status'>) => (status ?? ProjectStatus.Draft) !== ProjectStatus.Draft
 function isGiven(last: Partial<Known> | undefined, next: Known) {
   const { typeId, assignee, assigneeGroupId } = next
@@ -57,7 +57,7 @@ export function tellOfDocument(
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
     topic, workspace: workspaceOf(frame.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
-    // Jobs often have no name of their own, and some no client: "Job done" is a whole sentence, too.
+    // Without a name and a client, "Job done: " becomes "Job done".
     say: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
     client: frozenClientId ?? clientId,
     path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
@@ -65,16 +65,16 @@ export function tellOfDocument(
   })
 }
 
-/** What a change of a document tells the others: that it was read, answered or done, and who has it now. */
+/** Notifies the members when a document has a new status or a job a new assignee. */
 export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | undefined, next: Known) {
   if (isGiven(old, next)) tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name))
-  // What its deleted invoice leaves behind was done and told before.
+  // A job that leaves the status Invoiced, because its invoice was deleted, was already reported as done.
   const isNew = old && old.status !== next.status && old.status !== Invoiced && !isOldNews(next)
   const news = isNew ? stepOf(ask, next) : undefined
   if (news) tellOfDocument(frame, ask, next, news[0], (language, name) => say(language, news[1], name))
 }
 
-/** A client has opened the link for the first time. */
+/** Notifies the members when a client opens a document for the first time. */
 export function tellViewed(frame: Frame, ask: Ask, project: Known) {
   const isInvoice = project.typeId === Invoice
   tellOfDocument(frame, ask, project, isInvoice ? NotificationTopic.InvoiceViewed : NotificationTopic.EstimateViewed,

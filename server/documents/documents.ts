@@ -12,20 +12,20 @@ import { newVersion } from './newVersion'
 
 const bodyLimit = 5_000_000
 
-/** Everybody would wait until all of it was checked and written, only to be taken back. A copy may be as long as what it is made from. */
+/** Refuses too long documents at once: checking and writing them would block other requests. A copy may be as long as its source. */
 function refuseAtSight(sent?: Project | null) {
   if (sent?.id) return
   if ((sent?.items?.length ?? 0) > mostLines) throw new Refusal(413, 'tooManyLines')
   if ((sent?.design?.children?.length ?? 0) > mostElements) throw new Refusal(413, 'tooManyElements')
 }
 
-/** Estimates, invoices, jobs and all other documents, without the routes of their lines. */
+/** Routes for estimates, invoices, jobs and all other documents. Those for their lines are in lines.ts. */
 export function project(house: House) {
   const { route, documents } = house
 
   route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
-  /** The id that comes along names the document that the new one is made from. */
+  /** The `id` in the request names the document from which the new one is made. */
   route('POST project', 'user', (ask) => {
     refuseAtSight(ask.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ask.body) as Project
@@ -34,7 +34,7 @@ export function project(house: House) {
     return readDocument(house, ask, isVersion ? newVersion(house, ask, source.project, sent) : makeDocument(house, ask, sent, source))
   }, { bodyLimit })
 
-  /** Lines are saved on their own and don't come back: there may be thousands, and a note is saved at every pause in typing. */
+  /** Answers without the lines: there can be thousands, and a note is saved at every pause in typing. */
   route('PUT project/:id', 'anyone', (ask) => {
     const { id } = ask.params
     documents.change(ask, id, ask.body)

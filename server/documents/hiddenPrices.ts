@@ -9,21 +9,21 @@ const ofDocuments = [
   'tax', 'estimatedCost', 'estimatedCostWithTax', 'requestDeposit', 'depositMode', 'deposit', 'paidAmount', 'paidOnCreation', 'paymentSchedule',
 ] as const
 
-/** Whoever may not know what the business earns does its jobs without reading their prices. */
+/** Tells whether the caller may see a document, but not its prices: those of jobs need a right of their own. */
 export const hidesPrices = ({ caller }: Pick<Ask, 'caller'>, { typeId }: Pick<Project, 'typeId'>) =>
   !!caller && isWork(typeId) && !isVisible(caller.rights.jobsPrices)
 
 const blank = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, undefined]))
 
 export const withoutLinePrices = <Line extends ShoppingItem>(line: Line): Line => ({ ...line, ...blank(ofLines) })
-/** Nor does the link come along: it opens the page of the client, with all prices. */
+/** Also removes the share link, which opens the client's page with all prices. */
 export const withoutPrices = <Document extends Project>(project: Document): Document =>
   ({ ...project, ...blank([...ofDocuments, 'shareId']), items: project.items?.map(withoutLinePrices) })
 
 const pick = <Entry extends object>(entry: Entry, fields: readonly (keyof Entry)[]) =>
   Object.fromEntries(fields.map((field) => [field, entry[field]])) as Partial<Entry>
 
-/** What comes back from such a page lacks them: the stored ones stay. */
+/** A page without prices sends none back, so the stored prices are kept. */
 export const storedPrices = (old: Project) => pick(old, ofDocuments)
 export const storedLinePrices = (old: ShoppingItem) => pick(old, ofLines)
 export const withStoredPrices = (sent: ShoppingItem[] | null | undefined, stored: ShoppingItem[]) => sent?.map((line) => {

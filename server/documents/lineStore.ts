@@ -13,16 +13,16 @@ const kept = Object.keys(shoppingItemRecord.entries).filter((field) => !computed
 const stored = (line: ShoppingItem) =>
   Object.fromEntries(Object.entries(line).filter(([field, value]) => kept.includes(field) && value != null))
 
-/** Screens show `name` first. */
+/** Shows the name that the user typed, if there is one, in place of the name from the catalogue. */
 export const lineAnswer = (line: StoredLine) => ({ ...line, name: line.customName || line.name })
 
-/** What reports show beside the sum; they go through thousands of documents. */
+/** Parts of a total that are stored for reports, which read thousands of documents. */
 export interface TotalDetails { markupAmount: number, discountAmount: number, taxes: Record<string, number> }
 
-/** Everybody waits while a document is written, and each change counts all of its lines. */
+/** The maximum number of lines in a document: each change recalculates all of them, and blocks other requests meanwhile. */
 export const mostLines = 5000
 
-/** The lines of all documents and what they come to. A change of one line writes this line and the sums, not the document. */
+/** Stores the lines of all documents and their totals. A change of one line writes this line and the totals, not the whole document. */
 export function lineStore(db: Database) {
   db.run(sql`create table if not exists shoppingitem (
     id integer primary key autoincrement, project integer not null references project on delete cascade, position integer not null, data text not null)`)
@@ -32,14 +32,15 @@ export function lineStore(db: Database) {
     details text)`)
   billTable(db)
 
-  /** Rooms that follow what documents come to. */
+  /** Callbacks that run when the total of a document was recalculated. */
   const counted: ((project: number) => void)[] = []
   interface Row { id: number, position: number, data: string, entries?: string | null }
   const whole = ({ id, position, data, entries }: Row): StoredLine =>
     ({ ...JSON.parse(data), id, order: position, ...entries && { entries: JSON.parse(entries) } })
+  // `entries` is what a line bills, such as ["worklog 7"], or null.
   const fields = sql`id, position, data, (select json_group_array(kind || ' ' || record) from bill where line = shoppingitem.id having count(*)) as entries`
 
-  /** How many lines documents still take, counted once for all that a request adds. */
+  /** How many lines each document can still take. Cached for all lines that a request adds in one go. */
   const room = new Map<number, number>()
   function giveRoom(project: number, size: number) {
     room.set(project, size)
@@ -50,11 +51,11 @@ export function lineStore(db: Database) {
     counted,
     of: (project: number) => db.all<Row>(sql`select ${fields} from shoppingitem where project = ${project} order by position, id`).map(whole),
 
-    /** The position of a new last line. */
+    /** Returns the position for a new last line. */
     end: (project: number) => db.get<{ end: number }>(sql`
       select ifnull(max(position), -1) + 1 as end from shoppingitem where project = ${project}`)!.end,
 
-    /** The highest id of an element that a line names. */
+    /** Returns the highest id of an element that a line belongs to. */
     lastElement: (project: number) =>
       db.get<{ last: number | null }>(sql`select max(data ->> 'elementId') as last from shoppingitem where project = ${project}`)!.last ?? 0,
 
@@ -65,7 +66,7 @@ export function lineStore(db: Database) {
       return row && whole(row)
     },
 
-    /** `entries` is what it bills: a line that is copied bills nothing. */
+    /** Adds a line. `entries` is what it bills; a copied line bills nothing. */
     add(project: number, line: ShoppingItem, position: number, entries?: string[] | null) {
       if (!room.has(project)) giveRoom(project, mostLines - lines.size(project))
       if (room.get(project)! <= 0) throw new Refusal(413, 'tooManyLines')
@@ -82,7 +83,7 @@ export function lineStore(db: Database) {
       return line
     },
 
-    /** Makes room for lines: the others from there on move up. */
+    /** Makes room for new lines: increases the position of all lines from `position` on. */
     shift(project: number, position: number, { by = 1, except = 0 } = {}) {
       db.run(sql`update shoppingitem set position = position + ${by} where project = ${project} and position >= ${position} and id <> ${except}`)
     },
@@ -91,14 +92,14 @@ export function lineStore(db: Database) {
       db.run(sql`delete from shoppingitem where id = ${id} and project = ${project}`)
     },
 
-    /** Hands the lines of one document over to another, where they bill nothing, and leaves room for as many. */
+    /** Moves the lines of one document to another, where they bill nothing. The first document can then get as many lines again. */
     move(from: number, to: number) {
       db.run(sql`delete from bill where invoice = ${from} and line is not null`)
       giveRoom(from, Math.max(mostLines, lines.size(from)))
       db.run(sql`update shoppingitem set project = ${to} where project = ${from}`)
     },
 
-    /** Writes down what the lines come to. */
+    /** Calculates and stores the totals of a document. */
     tally(id: number, project: Project) {
       const totals = recomputeTotals({ items: lines.of(id), tax: project.tax, project })
       const { estimatedCost, estimatedCostWithTax, markupAmount, discountAmount, projectTaxDetails } = totals
@@ -108,7 +109,7 @@ export function lineStore(db: Database) {
       return details
     },
 
-    /** Counts anew; called after each change of lines or taxes. */
+    /** Recalculates the totals. Must be called after each change of lines or taxes. */
     count(id: number, project: Project) {
       lines.tally(id, project)
       for (const follow of counted) follow(id)

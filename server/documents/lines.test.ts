@@ -25,7 +25,7 @@ test('lines make room for what is put or moved between them', async () => {
   await change({ ...b, order: 0 })
   expect(await names()).toEqual(['b 0', 'a 1', 'c 2'])
   expect((await read()).estimatedCost).toBe(20)
-  // The answer to the first request got lost.
+  // The page repeats a request if its answer got lost.
   for (const _ of ['first', 'again']) expect((await remove({ id: a.id })).status).toBe(200)
   expect((await read()).estimatedCost).toBe(10)
 })
@@ -62,7 +62,7 @@ test('quantities are typed in the unit of the line and paid by the piece', async
   expect(await change({ ...line, inputQuantity: 50, customPrice: null }, '&modified=customPrice|customQuantity'))
     .toMatchObject({ inputQuantity: 50, customQuantity: 7, customPrice: 9 })
 
-  // Handrail by the foot has no pieces. Older lines of it were rounded up: they keep their sum until another quantity is typed.
+  // Handrail is sold by the foot, so its quantity isn't rounded up. Older lines with a rounded quantity keep it until another one is typed.
   const rail = await add({ ...board, itemUnitQuantity: 1, inputQuantity: 5.5, customPrice: 20.7 })
   expect(rail.customQuantity).toBe(5.5)
   db.run(sql`update shoppingitem set data = json_set(data, '$.customQuantity', 6) where id = ${rail.id}`)

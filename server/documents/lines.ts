@@ -30,7 +30,7 @@ const styleWishes = v.object({
 })
 const sentLine = v.partial(shoppingItemRecord)
 
-/** Documents as screens open them, and the changes of single lines. */
+/** Routes that open documents on a screen, and change single lines. */
 export function lines(house: House) {
   const { route, db, documents, items } = house
   const { lines } = documents
@@ -43,7 +43,7 @@ export function lines(house: House) {
     return { ...project, template: templateWith(project.template, check(styleWishes, ask.query)) }
   })
 
-  /** What "New Estimate" shows until the first entry stores it. */
+  /** Returns the empty document that "New Estimate" shows. It is only stored with the first entry. */
   function emptyDocument(ask: Ask, id: string) {
     const isInvoice = id === newInvoice
     const typeId = isInvoice ? ProjectType.Invoice : ProjectType.Estimate
@@ -55,7 +55,7 @@ export function lines(house: House) {
     }
   }
 
-  /** The client has opened the link. */
+  /** Notes that a client has opened the link of a document. */
   function noteReader(ask: Ask, id: unknown) {
     const project = documents.get(documents.read(ask, id as string).id)!
     if (project.typeId === ProjectType.Lead) return openLead(house, ask, project)
@@ -84,16 +84,16 @@ export function lines(house: House) {
     if (hidesPrices(ask, project)) Object.assign(sent, storedLinePrices(old))
     const { id, name, custom, order, ...fields } = sent
     const next: StoredLine = { ...old, ...fields, order: order ?? old.order }
-    // No price of its own: the catalogue's counts, as the page had it.
+    // Without a price typed by the user, the catalogue price that the page has sent counts.
     next.customPrice ??= sent.price
     if (next.productMappingId !== old.productMappingId) Object.assign(next, items.factsOf(ask, next.productMappingId))
     next.customPrice ??= next.price
-    // The item entry edits what was typed, the quantity column of the list edits pieces.
+    // The quantity column of the list changes pieces and sends no `modified`; the editor of an item changes the typed quantity.
     if (!ask.query.modified) Object.assign(next, next.customQuantity !== old.customQuantity && typedOf(next))
     else Object.assign(next, isSameQuantity(next, old) ? { customQuantity: old.customQuantity } : piecesOf(next))
     if (old.custom === ShoppingItemOp.Auto && isChanged(old, next)) next.custom = ShoppingItemOp.Update
     if (next.order !== old.order) lines.shift(project.id, next.order, { except: old.id })
-    // The catalogue would tell its price to whoever ticks a line without it.
+    // The catalogue would show the price of a new item to callers who may not see the prices of the job.
     if (!hidesPrices(ask, project)) Object.assign(next, items.learn(ask, next, old))
     lines.put(project.id, next)
     lines.count(project.id, project)
@@ -105,14 +105,14 @@ export function lines(house: House) {
   route('DELETE shoppingitem', 'anyone', (ask) => {
     const project = documents.changeable(ask, ask.query.projectId)
     const line = lines.get(project.id, check(v.object({ id: requiredNumber }), ask.body).id)
-    // Deleted already: the first answer got lost.
+    // The line is deleted already: the page repeats a request whose answer got lost.
     if (!line) return
     if (line.productId === 0) removeSection(project, line, ask.query.keepItems === 'true')
     else removeLine(project.id, line)
     lines.count(project.id, project)
   })
 
-  /** What a template calculated would come back with its next calculation, so its removal is noted. */
+  /** Removes a line. If a template calculated it, it is only marked as deleted, or the next calculation would add it again. */
   function removeLine(project: number, line: StoredLine) {
     const isCalculated = line.custom === ShoppingItemOp.Auto || line.custom === ShoppingItemOp.Update
     if (isCalculated) lines.put(project, { ...line, custom: ShoppingItemOp.Delete })
@@ -138,14 +138,14 @@ export function lines(house: House) {
 const typed = ['customQuantity', 'customPrice', 'customName', 'description', 'tax'] as const
 const isChanged = (old: ShoppingItem, next: ShoppingItem) => typed.some((field) => differs(old[field], next[field]))
 
-/** The pieces that are paid for what was typed: 20 ft of boards of 8 ft are 3. */
+/** Converts the typed quantity to pieces: 20 ft of boards of 8 ft are 3 pieces. */
 function piecesOf({ customQuantity, unitCategory, unit, itemUnitQuantity, itemUnitCategory, itemUnit, ...line }: ShoppingItem) {
   const inputQuantity = line.inputQuantity ?? customQuantity
   const pieces = convertQuantityWithUnitToPerItem(inputQuantity, itemUnitCategory, itemUnit, itemUnitQuantity, unitCategory, unit)
   return { inputQuantity, customQuantity: pieces }
 }
 
-/** What these pieces are in the line's own unit: 4 boards are 32 ft. */
+/** Converts pieces to the unit of the line: 4 boards of 8 ft are 32 ft. */
 function typedOf({ customQuantity, unitCategory, unit, itemUnitQuantity, itemUnitCategory, itemUnit }: ShoppingItem) {
   const isMeasured = customQuantity && itemUnitQuantity && unitCategory && unit && itemUnit && itemUnitCategory === unitCategory
   return { inputQuantity: isMeasured ? convertFromTo(customQuantity * itemUnitQuantity, itemUnit, unit, unitCategory) : customQuantity }

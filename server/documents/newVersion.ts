@@ -19,13 +19,13 @@ const edits: Partial<Record<ProjectType, DocumentEvent>> = {
 }
 
 /**
- * An edit of what was sent: the sent state is put aside as a document of its own, which takes the link along, and the posted record
- * lies over the one that stays. So payments, jobs and appointments still belong to it.
+ * Edits a sent document. The sent state moves to a new document, which gets the share link. The edited content replaces that of the
+ * original document, so payments, jobs and appointments stay with it.
  */
 export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, sent: Project) {
   const { db, documents, uploads } = house
   documents.current(ask, old.id)
-  // Another tab was quicker: what it has changed since stays.
+  // Another tab has already made a new version, whose changes are kept.
   if (!documents.isLocked(old)) return old.id
   const status = goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft
   refuseMoved(ask, { status }, old)
@@ -47,7 +47,7 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   const items = (hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items) ?? stored
   documents.lines.move(old.id, aside.id)
   documents.lines.count(aside.id, aside)
-  // They are there when the document moves on: with a canceled invoice, the hours that it bills do so, too.
+  // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
   const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
   addLines(house, ask, old.id, items, (line) => entries.get(String(line.id)))
   const changed = documents.put(old.id, {
@@ -56,7 +56,7 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
     status, isFrozen: false,
   })
   documents.lines.count(old.id, changed)
-  // The page may have left some out.
+  // What the removed lines billed can be invoiced again.
   freeWithLines(house, old.id, stored)
   noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
   return old.id

@@ -20,11 +20,11 @@ const fileNames: { [type in ProjectType]?: TextKey } = {
   [ProjectType.BidRequest]: 'requestFile', [ProjectType.HiddenBidRequest]: 'requestFile', [ProjectType.Lead]: 'requestFile',
 }
 
-/** Documents on paper: the page that their client sees, printed by a browser of this machine. */
+/** Exports documents as PDF: a browser on this machine prints the page that the client sees. */
 export function pdf(house: House) {
   const { route, db, documents, closingFirst } = house
   const sheets = printer(db)
-  // No page opens any more that could be printed.
+  // Printing ends first: while the server stops, the browser can't load its pages.
   closingFirst.push(sheets.close)
 
   for (const output of ['preview', 'print'] as const) {
@@ -35,19 +35,19 @@ export function pdf(house: House) {
       const name = say(ask.language, fileNames[project.typeId!] ?? 'estimateFile', project.name ?? '')
       return reply.headers({
         'Content-Type': 'application/pdf',
-        // Headers hold western letters alone, and some signs have a meaning in names of files.
+        // Headers only take Latin characters, and some characters have a meaning in file names.
         'x-filename': `${name.trim().replace(/[^\p{Script=Latin}\d .,()-]/gu, '-').replace(/[^\x20-\xff]/g, '')}.pdf`,
       }).send(file)
     })
   }
 
-  /** An accountant who keeps the file of a draft has not sent it. */
+  /** Tells whether the caller may change the document. If not, for example as an accountant, they don't send it by exporting it. */
   function mayChange({ caller }: Ask, { typeId, userId }: StoredDocument) {
     const section = sectionOf(typeId)
     return !section || isEditable(caller!.rights[section], { userId }, caller!.user)
   }
 
-  /** What is kept as a file counts as sent. */
+  /** Treats an exported document as sent. */
   function noteGivenAway(id: number) {
     const project = documents.get(id)!
     if (project.replacedBy || project.status === ProjectStatus.Deleted) return

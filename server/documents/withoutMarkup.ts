@@ -6,7 +6,7 @@ import { isInputNull } from '../../model/documents/totalsCalculator'
 
 const unmarked = (tax: Tax | null | undefined) => tax && { ...tax, markup: null, markupMode: null }
 
-/** What a client gets: the markup stands in the prices, and each line and the total come to the same. */
+/** Returns a document as the client sees it: prices include the markup, and the amounts of the lines and the total stay the same. */
 export function withoutMarkup<Document extends Project>(project: Document): Document {
   const markups = new Map<ShoppingItem, number>()
   const items = project.items?.filter(({ custom }) => custom !== ShoppingItemOp.Delete)
@@ -16,7 +16,7 @@ export function withoutMarkup<Document extends Project>(project: Document): Docu
     items: items?.map((line) => {
       const { customPrice, tax } = line
       const markup = markups.get(line)!
-      // A markup in dollars counts without a quantity, too.
+      // A fixed markup also counts for a line without a quantity.
       const customQuantity = line.customQuantity || (markup ? 1 : line.customQuantity)
       const marked = markup && customQuantity && !isInputNull(customPrice)
         ? (customPrice! * (line.customQuantity ?? 0) + markup) / customQuantity

@@ -19,7 +19,7 @@ async function office() {
   const rows = async () => (await ann.ask(`GET request/${request.id}`)).data.requests
   const linkTo = (address: string) =>
     /lead-preview\/(\S+)/.exec(house.mails().find((mail) => mail.includes(`To: ${address}`) && mail.includes('lead-preview'))!)![1]
-  /** What the application does for "I Want To Bid", and the bid's way back. */
+  /** Bids for a lead with the requests that the application sends, and mails the bid. */
   async function bid({ ask }: typeof ann, link: string, price: number) {
     await ask(`POST bid/${link}`)
     const { data: lead } = await ask(`GET shoppingitem?projectId=${link}`)
@@ -36,7 +36,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   const { ann, bob, ask, person, request, info, rows, linkTo, bid, mails } = await office()
   expect(request.status).toBe(Draft)
   await ann.ask('PUT request', info)
-  // A double press adds nobody twice, and what the server alone writes stays its own.
+  // A repeated address is only added once, and the status and price of a bid can't be written.
   const { data: saved } = await ann.ask('PUT request', { ...info, requests: [...await rows(), { email: 'CLEO@example.com', status: Accepted, bidPrice: 1 }] })
   expect(saved.requests.map(({ email, status }: { email: string, status?: number }) => [email, status])).toEqual([['bob@example.com', undefined], ['cleo@example.com', undefined]])
   const dated = (issueDate: string) => ann.ask(`PUT project/${request.id}?modified=issueDate`, { issueDate })
@@ -47,7 +47,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   expect(mails()).toHaveLength(2)
   expect((await ann.ask('PUT request', info)).status).toBe(400)
 
-  // An account gets the leads of its address once it has opened the mail of one. Cleo opens the link and makes an account to bid.
+  // An account gets the leads for its address once it has opened the link of one. Cleo opens hers before she has an account.
   expect((await bob.ask('GET leads')).data.all.items).toEqual([])
   await bob.ask(`GET shoppingitem?projectId=${linkTo('bob@example.com')}`)
   expect((await bob.ask('GET leads')).data.focus.items).toMatchObject([{ name: 'Stairwells', status: Viewed }])
@@ -68,7 +68,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   const [one, two] = await rows()
   expect([one, two]).toMatchObject([{ status: Bidded, bidPrice: 12_000 }, { status: Bidded, bidPrice: 9600 }])
 
-  // Only Ann answers, and by the bids' links alone.
+  // Only Ann can answer the bids, and only by their links.
   const answer = { projectId: two.responseShareId, status: Accepted }
   for (const stranger of [bob, cleo]) expect((await stranger.ask('PUT bidresponse', answer)).status).toBe(404)
   expect((await ann.ask('PUT bidresponse', { projectId: second.id, status: Accepted })).status).toBe(404)
@@ -78,7 +78,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   expect((await ann.ask('PUT bidresponse', { projectId: one.responseShareId, status: Declined })).status).toBe(200)
   expect(await rows()).toMatchObject([{ status: Declined, bidPrice: 12_000 }, { status: Accepted }])
   expect((await cleo.ask(`GET project/${second.id}`)).data.status).toBe(Accepted)
-  // It wants a look until she has made an invoice of it.
+  // The accepted bid is in Cleo's attention list until she makes an invoice from it.
   const wanted = async () => (await cleo.ask('GET focus')).data.items.map(({ projectId }: { projectId?: number }) => projectId)
   expect(await wanted()).toContain(second.id)
   await cleo.ask('POST project', { ...(await cleo.ask(`GET shoppingitem?projectId=${second.id}`)).data, typeId: ProjectType.Invoice })
@@ -100,7 +100,7 @@ test('an account gets the leads sent to its address once it has shown that the a
   await ann.ask('POST request', { projectId: request.id })
   const leads = async ({ ask }: typeof ann) => (await ask('GET leads')).data.all.total
   expect([await leads(dan), await leads(eve)]).toEqual([0, 0])
-  // Who asks has no way to the links of the mails.
+  // Ann has sent the request, but can't open the leads of the recipients.
   for (const id of [1, 2, 3].map((place) => request.id + place)) expect((await ann.ask(`GET project/${id}`)).status).toBe(404)
 
   await ask('POST Account/ForgotPassword', { Email: 'dan@example.com' })

@@ -14,11 +14,11 @@ import { takeLead } from './leads'
 const { Bidding, Accepted, Declined } = ProjectStatus
 const answerRecord = v.object({ projectId: id, status: v.pipe(requiredNumber, v.picklist([Accepted, Declined])) })
 
-/** What the recipients of a request answer, and what is answered to their bids. */
+/** Routes for the answers to a request, and for the answers to the bids. */
 export function bids(house: House) {
   const { route, db, documents } = house
 
-  /** A lead that still takes an answer, for its recipient. */
+  /** Returns a lead for somebody who may answer it. */
   function leadToAnswer(ask: Ask, id: string) {
     closeLate(house)
     const lead = documents.get(documents.read(ask, id).id)!
@@ -45,7 +45,7 @@ export function bids(house: House) {
     documents.put(lead.id, { status: Declined })
   })
 
-  /** Only whoever asked for a bid answers it here. */
+  /** Accepts or declines a bid. Only the business that sent the request can do that. */
   route('PUT bidresponse', 'user', (ask) => {
     const { projectId, status } = check(answerRecord, ask.body)
     const bid = documents.read(ask, projectId)

@@ -27,7 +27,7 @@ export interface Recipient { id: number, email: string | null, business: number 
 
 const pictures = ['project', 'form', 'template']
 
-/** Gives a recipient their copy of a request; answers the mail that tells them. `client` is shown to them: a visitor who wants a call. */
+/** Creates the lead of a recipient and returns the mail about it. `client` is a visitor who wants a call, shown to the recipient. */
 export function makeLead(house: House, ask: MemberAsk, request: StoredDocument, recipient: Recipient, client?: number): Mail | undefined {
   const { db, clients, documents, uploads } = house
   const { id, email, business } = recipient
@@ -49,7 +49,7 @@ export function makeLead(house: House, ask: MemberAsk, request: StoredDocument, 
     documents.lines.add(lead.id, {
       typeId, name, customName, description, elementId, groupName, itemSubGroupLevels,
       quantity, customQuantity, inputQuantity, unitCategory, unit,
-      // 0 heads a section; other numbers name things of a catalogue that the recipient doesn't have.
+      // `productId` 0 marks the heading of a section. Other ids belong to a catalogue that the recipient doesn't have.
       productId: productId === 0 ? 0 : null, custom: ShoppingItemOp.Add,
     }, position)
   })
@@ -59,9 +59,9 @@ export function makeLead(house: House, ask: MemberAsk, request: StoredDocument, 
   db.run(sql`update project set share = ${shareId} where id = ${lead.id}`)
   db.run(sql`update bidrecipient set notifiedOn = ${now}, lead = ${lead.id}, waits = ${!home} where id = ${id}`)
   const to = email ?? addressOf(house, business!)
-  // The address of a business is not for everybody who asks it.
+  // The history shows the name of a chosen business instead of its email address, which isn't public.
   noteEvent(db, request.id, DocumentEvent.SentByEmail, email ?? senderName(db, owner))
-  // A business that wants no mails finds the lead in its list.
+  // A business without a valid address, or that refuses mails, only finds the lead in its list.
   if (!email && (!to || !emailValidator.isValid(to) || refusesMails(db, ask.caller.workspace, to))) return undefined
   const visitor = client ? clients.get(client) : undefined
   const language = home ? settingsOf(db, home.user).lang ?? 'en' : ask.language
@@ -74,7 +74,7 @@ export function makeLead(house: House, ask: MemberAsk, request: StoredDocument, 
 const titleOf = ({ db, clients }: House, { caller }: MemberAsk, language: Language, client?: number | null) =>
   say(language, 'leadMail', clients.get(client)?.name || senderName(db, caller) || say(language, 'guest'))
 
-/** The phones of those who got a lead tell it, too. */
+/** Notifies the members of a business that it has got a lead. */
 export function tellOfLead(house: House, ask: MemberAsk, id: number) {
   const { name, userId, shareId, frozenClientId } = house.documents.get(id)!
   tellMembers(house, ask, {
@@ -84,24 +84,24 @@ export function tellOfLead(house: House, ask: MemberAsk, id: number) {
   })
 }
 
-/** The scripts of its forms know prices, too. */
+/** Removes the prices from a design, with the scripts of its forms, which can contain prices. */
 function withoutPrices(design: Project['design']) {
   const copy = deepClone(design)
   for (const element of allElements(copy)) Object.assign(element, { price: undefined, script: undefined, data: undefined })
   return copy
 }
 
-/** Who asks must not read the link of a lead that waits: with it they would pass for its recipient. */
+/** Creates an account that nobody uses, as owner of a waiting lead. The sender could otherwise read its link and act as the recipient. */
 function nobody(db: Database) {
   const user = addUser(db)
   return { workspace: ownWorkspace(db, user)!, user }
 }
 
-/** The address of a business, else that of its owner. */
+/** Returns the email address of a business, or else of its owner. */
 const addressOf = ({ db }: House, workspace: number) => businessIn(db, workspace)?.email
   || db.get<{ email: string | null }>(sql`select email from user where id = ${ownersOf(db, workspace)[0]}`)?.email
 
-/** Who asked for the bid, among the clients of whoever bids: the bid goes to them. */
+/** Returns the client to whom a bid goes: the sender of the request, who is added to the clients of the bidder if necessary. */
 export function askerOf(house: House, lead: number, request: StoredDocument) {
   const { db, clients, documents } = house
   const owner = db.get<{ workspace: number, user: number }>(sql`select workspace, user from project where id = ${lead}`)!
@@ -118,7 +118,7 @@ export function askerOf(house: House, lead: number, request: StoredDocument) {
   })).id
 }
 
-/** A lead that waits moves to the workspace of whoever bids, or has shown that the address is theirs. */
+/** Moves a waiting lead to the account that bids, or that has proven the recipient's email address. */
 export function takeLead({ db }: House, { workspace, user }: { workspace: number, user: number }, lead: number) {
   db.run(sql`update project set workspace = ${workspace}, user = ${user} where id = ${lead}`)
   db.run(sql`update upload set workspace = ${workspace}, user = ${user}

@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { Refusal } from '../core/refusal'
 
 /**
- * Charges and refunds cards. A provider needs a contract: this stand-in knows the tokens that the page's own card field makes of test
- * numbers, and moves no money. `requestKey` makes a charge that is tried again one charge.
+ * Charges and refunds cards. A real provider needs a contract, so this placeholder moves no money. It accepts the tokens that the card
+ * field of the page makes from test numbers. A repeated charge with the same `requestKey` must only be made once.
  */
 export const cardProvider = {
   async charge({ token }: { token: string, cents: number, requestKey?: string }) {

@@ -4,7 +4,7 @@ import { requiredNumber, optionalNumber } from '../../model/record'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
 
-/** What a payment by card or PayPal costs the client when the business hands its fee on: a percentage of the server's settings. */
+/** Returns the fee for a card or PayPal payment that the business passes on to the client. The percentage is a setting of the server. */
 export const convenienceFee = ({ settings }: House, amount: number) => roundMoney(amount * settings.convenienceFee / 100)
 
 export function convenienceFees(house: House) {

@@ -13,7 +13,7 @@ import { hidesPrices } from '../documents/hiddenPrices'
 import { isOverdueNow } from '../documents/overdue'
 import type { PaymentRow } from './paymentStore'
 
-/** What is kept beside estimates and invoices: when they are due, and what was paid. */
+/** Routes for the due date and the payments of estimates and invoices. */
 export function invoiceInfo(house: House) {
   const { route, db, documents, payments: store } = house
   const shown = ({ id, type, charged, fee, tip, paidOn, approved }: PaymentRow): Payment =>
@@ -46,8 +46,8 @@ export function invoiceInfo(house: House) {
   })
 
   /**
-   * An estimate with its newest invoice, and whether it has a job; a job with its own invoice, or that of some of its lines, and its
-   * estimates with those that hold the work of this job.
+   * For an estimate, returns its newest invoice and whether it has a job. For a job, returns its own invoice, and each of its estimates
+   * with the invoice that includes the work of this job.
    */
   route('GET paymentsourceprojects/:id', 'user', (ask) => {
     const { id } = documents.read(ask, ask.params.id)

@@ -11,11 +11,11 @@ import { freezesWhenSent, isResumed, waitsForMoney } from '../documents/document
 import { onDocument, type Documents, type StoredDocument } from '../documents/documentStore'
 import { accountsAround, shareOut, type Account } from './shares'
 
-/** A payment as it is stored: in cents, fee and tip included in what was charged. */
+/** A payment as it is stored. Amounts are in cents; `charged` includes the fee and the tip. */
 export interface PaymentRow {
   id: number
   workspace: number
-  /** What it pays. An income that pays nothing yet, or a whole project, only names it. */
+  /** `project` is the document that is paid. An income for a whole project, or one that doesn't count yet, only has `named`. */
   project: number | null
   named: number | null
   user: number
@@ -25,7 +25,7 @@ export interface PaymentRow {
   tip: number
   paidOn: string
   approved: 0 | 1
-  /** What the provider knows it by. */
+  /** The id of the payment at the provider. */
   code: string | null
   name: string | null
   description: string | null
@@ -33,27 +33,27 @@ export interface PaymentRow {
   account: number | null
   category: number | null
   client: number | null
-  /** The canceled or deleted invoice on which it was paid, once it counts on the next one. */
+  /** The canceled or deleted invoice on which the payment was made, if it has moved to the next invoice. */
   origin: number | null
 }
-/** One that counts on a document. */
+/** A payment on an estimate or invoice. */
 export type DocumentPayment = PaymentRow & { project: number }
 
-/** All payments, with the document and the client that each belongs to: sql`select clientId from ${paymentsWithClients}` */
+/** Query: all payments, each with its document and its client: sql`select clientId from ${paymentsWithClients}` */
 export const paymentsWithClients = sql`(
   select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
   from payment)`
 
-/** Paid by card or PayPal. */
+/** Tells whether a payment was made by card or PayPal. */
 export const isOnline = (type: unknown) => type === 'stripe' || type === 'paypal'
 
-/** What was paid on a document, for a project on all that is in it, and on the estimates beside it that it was made of. */
+/** SQL condition for payments on a document or, if it is a project, on a document in it or an estimate that it was made from. */
 export const paidFor = (id: number) => sql`(${onDocument(id)} or projectId in (${estimatesBeside(id)}))`
 
-/** A payment in the history of a document: CASH,120.50 */
+/** Returns the text for a payment in the history of a document: CASH,120.50 */
 export const paymentText = (type: string, cents: number) => `${type.toUpperCase()},${toAmount(cents).toFixed(2)}`
 
-/** When it was received, as a person chose it. */
+/** Checks the date of a payment that a user has chosen. */
 export function paymentDate(date: string) {
   const time = new Date(date)
   if (isNaN(time.getTime())) throw new Refusal(400, 'invalid', 'date')
@@ -62,7 +62,7 @@ export function paymentDate(date: string) {
 
 const day = 24 * 3600_000
 
-/** What is paid on estimates and invoices, and what follows from it. */
+/** Stores the payments on estimates and invoices, and updates the paid amounts and statuses of these documents. */
 export function paymentStore({ db, tables, closing }: Frame, documents: Documents) {
   db.run(sql`create table if not exists payment (
     id integer primary key autoincrement, workspace integer not null references workspace, user integer not null references user,
@@ -76,7 +76,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   db.run(sql`create index if not exists payment_open on payment (paidOn) where not approved`)
   tables.push(sql`payment`)
 
-  /** A payment that wasn't approved within a day was given up, and an income that is still empty was begun by mistake. */
+  /** Deletes payments that weren't approved within a day: online payments that were given up, and incomes that stayed empty. */
   const dropForgotten = () => db.run(sql`delete from payment where not approved and paidOn < ${new Date(Date.now() - day)}`)
   dropForgotten()
   const timer = setInterval(dropForgotten, day)
@@ -84,24 +84,24 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
 
   const of = (project: number) => db.all<DocumentPayment>(sql`select * from payment where project = ${project} order by paidOn, id`)
 
-  /** In cents, without fees and tips: they are not the document's. */
+  /** Returns in cents what was paid on a document. Fees and tips don't count: they don't pay the document. */
   const paidOn = (project: number) => db.get<{ paid: number | null }>(sql`
     select sum(charged - fee - tip) as paid from payment where project = ${project} and approved`)!.paid ?? 0
 
   /**
-   * Money goes on with the next version of what was sent: whoever has the old link reads there what was paid and given back since. Of a
-   * document without a client somebody else may have got that one.
+   * Returns the version of a document that has its payments: the next one, so that the old link also shows later payments and refunds.
+   * Without a client, the next version may be for somebody else, and the old one keeps its own payments.
    */
   const paidIn = (version: StoredDocument) => (version.clientId ? documents.nextOf(version) : undefined) ?? version
 
-  /** What was paid beyond the sum of a version is left out, unless it was so when that was put aside. */
+  /** Returns the paid amounts for the link of an old version: at most its total, unless more was already paid when it was replaced. */
   function paidOnVersion(version: StoredDocument) {
     const { paidAmount, paidOnCreation } = paidIn(version)
     const total = documents.lines.total(version.id).estimatedCostWithTax ?? 0
     return { paidOnCreation, paidAmount: Math.min(paidAmount ?? 0, Math.max(version.paidAmount ?? 0, total)) }
   }
 
-  /** In cents: what the document itself asks for, and what is left of it. */
+  /** Returns in cents what a document asks for, less what was paid on related documents, and how much of it is still open. */
   function openOn(project: StoredDocument) {
     const { total, elsewhere, paid } = accountsAround(db, project).find(({ id }) => id === project.id)!
     if (!project.replacedBy) return { due: total - elsewhere, balance: total - elsewhere - paid }
@@ -111,25 +111,25 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
 
   const oneByOne = turns()
   /**
-   * Two tabs can't pay the same money, be it on an estimate and on its invoice: the second one is asked when the first is through.
-   * The first of all that share payments stands for them.
+   * Makes payments wait for each other, so that two tabs can't pay the same amount. Documents that share payments, such as an estimate and
+   * its invoice, wait together: the lowest id stands for all of them.
    */
   const inTurn = <T>(project: StoredDocument, work: () => Promise<() => T>) =>
     oneByOne(Math.min(...accountsAround(db, project).map(({ id }) => id)), work)
 
   /**
-   * The status that payments give an invoice; it gets back the former one when something is open again. Only a refund makes it refunded:
-   * another status that the business gives it afterwards stays.
+   * Returns the status of an invoice after a change of its payments. If a paid invoice is open again, it gets its former status back. A
+   * refund makes it Refunded, but a status that the business chooses afterwards stays.
    */
   function statusOf(project: StoredDocument, { total, paid, elsewhere, payments, hasRefund }: Account) {
     const { status, formerStatus, isFrozen, paidAmount } = project
     if (project.typeId !== ProjectType.Invoice || status === ProjectStatus.Deleted || status === ProjectStatus.Canceled) return status
     const sum = paid + elsewhere
-    // Not while a deposit is kept.
+    // A deposit that wasn't refunded is part of `sum`, so the invoice isn't Refunded then.
     if (sum <= 0 && hasRefund && (paidAmount || status === ProjectStatus.Refunded)) return ProjectStatus.Refunded
     const isPayment = sum !== toCents(paidAmount)
     const isOpen = total > sum
-    // What is being edited goes on as a draft until it is sent, though all of it was paid before.
+    // An invoice that is being edited stays a draft until it is sent, even if it is fully paid.
     const isEdited = status === ProjectStatus.Draft && !isFrozen
     if (!isOpen && !isEdited && (payments || elsewhere) && (isPayment || waitsForMoney(project))) return ProjectStatus.Paid
     const isOpenAgain = isOpen && (status === ProjectStatus.Paid || (isPayment && status === ProjectStatus.Refunded))
@@ -137,6 +137,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   }
 
   const isClosed = (status: StoredDocument['status']) => status === ProjectStatus.Paid || status === ProjectStatus.Refunded
+  /** Stores the paid amounts and the status of a document. */
   function write(account: Account) {
     const { id, paid, elsewhere } = account
     const project = documents.get(id)!
@@ -149,15 +150,15 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
     if (!isSame) documents.put(id, next)
   }
 
-  /** What this transaction has touched: documents whose payments, sums or status have changed. */
+  /** Documents whose payments, total or status were changed in this transaction. */
   const touched = new Set<number>()
-  /** Counts them anew, with all that share payments with them. */
+  /** Recalculates the touched documents and all that share payments with them. */
   function settleNow() {
     const settled = new Set<number>()
     try {
       for (const id of touched) {
         const project = settled.has(id) ? undefined : documents.get(id)
-        // Nobody pays a job, and a sent version that was put aside stays as it was.
+        // Jobs aren't paid, and a replaced version stays as it was sent.
         if (!project || project.replacedBy || !freezesWhenSent(project)) continue
         for (const account of accountsAround(db, project)) {
           settled.add(account.id)
@@ -169,15 +170,15 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
     }
   }
   db.beforeCommit(settleNow)
-  /** Once for all that a transaction changes, before it is kept. */
+  /** Marks a document to be recalculated, once, at the end of the transaction. */
   const settle = (id: number) => { touched.add(id) }
 
-  /** What both parts of a payment have in common. */
+  /** The columns that both parts of a split payment have in common. */
   const kept = sql`workspace, user, project, type, paidOn, approved, code, name, description, validated, account, category, client, origin`
   /**
-   * Who deletes an invoice on which something was paid, and makes it anew, finds the money there. Where its jobs are billed one by one
-   * now, the first leaves what it doesn't ask for to the others, if need be a part of a payment. When it gets another client, what the
-   * one before has paid goes back.
+   * Moves payments from canceled and deleted invoices to an invoice for the same work. If the former invoice also billed other jobs, only
+   * what this one asks for is moved, and a payment is split if necessary. When an invoice gets another client, payments of the former
+   * client go back to where they came from.
    */
   function takeOver(invoice: number) {
     const payer = payerOf(db, invoice)
@@ -190,6 +191,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
       const paid = paidOn(former)
       const asked = heldMore(db, former, invoice) ? Math.max(openOn(documents.get(invoice)!).balance, 0) : paid
       if (paid <= 0 || !asked) continue
+      // `left` is the amount that stays on the former invoice, taken from its newest payments.
       let left = Math.max(paid - asked, 0)
       for (const { id, charged, fee, tip } of of(former).filter(({ approved }) => approved).reverse()) {
         const stays = Math.min(Math.max(charged - fee - tip, 0), left)
@@ -203,11 +205,11 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
     settle(invoice)
   }
 
-  // Whoever changes a draft changes what it takes of a deposit, and what it leaves to the next invoice. An estimate tells what was paid on
-  // its invoices, up to its own sum.
+  // When the total of an invoice changes, it takes more or less of a deposit, and the next invoice gets the rest. An estimate shows what
+  // was paid on its invoices, up to its own total.
   documents.lines.counted.push(settle)
-  // One that was paid, then edited, is paid again once it is sent. One that is deleted leaves its share to the others.
-  // A canceled one that goes on finds what was paid on those that took its place.
+  // A paid invoice that was edited is Paid again once it is sent. A deleted one leaves its share of a deposit to the others. A reopened one
+  // gets the payments back from the invoices that replaced it.
   documents.moved.push(({ id, typeId, status }, former) => {
     if (typeId === ProjectType.Invoice) (isResumed(status, former) ? takeOver : settle)(id)
   })
@@ -218,10 +220,10 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
     of, paidOn, paidIn, paidOnVersion, openOn, settle, settleNow, inTurn, takeOver,
     shareOut: (estimates: number[]) => shareOut(db, estimates).shares,
     get: (id: unknown) => db.get<PaymentRow>(sql`select * from payment where id = ${Number(id) || null}`),
-    /** What the provider knows the latest such payment by. */
+    /** Returns the provider's id of the latest payment of this type, to refund it. */
     lastCode: (project: number, type: string) => db.get<{ code: string }>(sql`
       select code from payment where project = ${project} and type = ${type} and charged > 0 and approved order by id desc limit 1`)?.code ?? null,
-    /** A payment by PayPal, by the secret that the provider was given. */
+    /** Returns a PayPal payment by the secret that the provider was given. */
     bySecret: (secret: unknown) => db.get<DocumentPayment>(sql`select * from payment where secret = ${secret}`),
   }
 }

@@ -22,7 +22,7 @@ import { paypalPage } from './paypalPage'
 import { isOnline, paymentDate, type DocumentPayment } from './paymentStore'
 import { received } from './received'
 
-/** What is paid on estimates and invoices: by hand, by card and by PayPal, with refunds. */
+/** Routes for payments and refunds on estimates and invoices: by hand, by card and by PayPal. */
 export function payments(house: House) {
   const { route, db, documents, payments: store } = house
   invoiceInfo(house)
@@ -31,7 +31,7 @@ export function payments(house: House) {
 
   const documentOf = (ask: Ask) => documents.get(documents.read(ask, ask.params.id).id)!
 
-  /** The page of the client may take what is left to pay, by card or PayPal. */
+  /** Checks a payment by a client, who can only pay by card or PayPal, and at most the open amount. */
   function checkPayer(project: StoredDocument, { paymentType }: Payment, cents: number) {
     if (!isOnline(paymentType)) throw forbidden()
     if (cents <= 0) throw new Refusal(400, 'invalid', 'amount')
@@ -49,11 +49,11 @@ export function payments(house: House) {
     const { rights, user } = ask.caller!
     documents.currentRead(ask, project.id)
     if (![rights.invoices, rights.incomes].every((right) => isEditable(right, project, user))) throw forbidden()
-    // What was paid on an estimate is given back there.
+    // Only what was paid on this document can be refunded here; a deposit is refunded on its estimate.
     if (-cents > store.paidOn(project.id)) throw new Refusal(400, 'invalid', 'amount')
   }
 
-  /** The fee is worked out anew: a page may have been left open, or changed. */
+  /** Calculates the fee again and compares it with the sent one: the page may be outdated or manipulated. */
   function feeOf(project: StoredDocument, { amount, feeAmount, paymentType }: Payment) {
     if (!project.tax?.applyCreditCardConvenienceFee || !isOnline(paymentType) || amount < 0) return 0
     const fee = toCents(convenienceFee(house, toAmount(toCents(amount) - toCents(feeAmount))))
@@ -81,7 +81,7 @@ export function payments(house: House) {
     const code = await moveMoney(project, payment, charged, ask.query.requestKey)
     const paidOn = payment.date && !isOnline(paymentType) ? paymentDate(payment.date) : new Date()
     const secret = paymentType === 'paypal' && !isRefund ? newSecret() : null
-    // What follows is written together, once the money has moved.
+    // The database is only written after the money has moved, in one transaction.
     return () => {
       const { id } = db.get<{ id: number }>(sql`
         insert into payment (workspace, user, project, type, charged, fee, tip, paidOn, approved, secret, code)
@@ -96,14 +96,14 @@ export function payments(house: House) {
     }
   }
 
-  /** Answers what the provider knows the payment by. PayPal takes the money on a page of its own. */
+  /** Charges or refunds a card and returns the provider's id of the payment. PayPal takes the money later, on a page of its own. */
   async function moveMoney({ id }: StoredDocument, { paymentType, stripeCardToken }: Payment, cents: number, requestKey?: string) {
     if (!isOnline(paymentType)) return null
     if (cents < 0) return cardProvider.refund({ code: store.lastCode(id, paymentType!), cents: -cents, requestKey })
     return paymentType === 'stripe' ? cardProvider.charge({ token: stripeCardToken ?? '', cents, requestKey }) : null
   }
 
-  /** The page that completes a payment by PayPal; its back arrow leads to the document. */
+  /** Returns the address of the page that completes a PayPal payment. Its back arrow leads to the document. */
   function returnUrl(ask: Ask, project: StoredDocument) {
     const { protocol, host } = ask.request
     const page = getBaseUrls(project)?.at(-1) ?? 'estimate-preview'
@@ -111,7 +111,7 @@ export function payments(house: House) {
     return `${protocol}://${host}/payment-received/${id}?${new URLSearchParams({ returnUrl: `/${page}/${id}` })}`
   }
 
-  /** Answers what the provider says was paid, never what the caller says. */
+  /** Returns the confirmation of a PayPal payment, if the provider has approved it. The caller can't approve it. */
   route('PUT payment/:id', 'anyone', (ask) => {
     const { id, replacedBy } = documentOf(ask)
     const payment = store.bySecret(check(v.object({ id: v.string() }), ask.body).id)

@@ -12,7 +12,7 @@ import { say } from '../core/texts'
 import { newCode } from './cardProvider'
 import { received } from './received'
 
-/** PayPal needs a contract, so a page of this server stands in for it. */
+/** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
 export function paypalPage(house: House) {
   const { route, db, documents, payments: store } = house
   route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
@@ -32,12 +32,12 @@ export function paypalPage(house: House) {
     return payment ? store.inTurn(documents.get(payment.project)!, async () => confirm) : confirm()
   })
 
-  /** The money has moved: it counts from here on, also when nobody comes back to the document. */
+  /** Approves or cancels a payment and returns the address of the next page. The payment counts even if the client never gets there. */
   function answer(ask: Ask) {
     const { params: { secret }, query, body, request } = ask
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
-    // Meanwhile it may have been paid by card, or on a second such page.
+    // The document may have been paid by card or on a second PayPal page in the meantime.
     const isTooMuch = payment && !payment.approved && payment.charged - payment.fee > store.openOn(documents.get(payment.project)!).balance
     if (isCanceled || isTooMuch) {
       db.run(sql`delete from payment where secret = ${secret} and not approved`)
@@ -53,7 +53,7 @@ export function paypalPage(house: House) {
     return back.href
   }
 
-  /** Who pays nothing goes back to what they were reading. */
+  /** Returns the address of the document, for a client who has canceled the payment. */
   function documentPage(address: string | undefined, request: Ask['request']) {
     const back = wayBack(address, request)
     return wayBack(new URL(back.searchParams.get('returnUrl') ?? '/', back).href, request).href

@@ -13,18 +13,18 @@ import { tellOfDocument } from '../documents/documentNews'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { isOnline, paymentText, type DocumentPayment } from './paymentStore'
 
-/** An estimate on which nobody has decided yet. */
+/** The statuses of an estimate that is neither accepted nor declined. */
 const open: unknown[] = [
   ProjectStatus.Draft, ProjectStatus.Pending, ProjectStatus.Sent, ProjectStatus.Viewed, ProjectStatus.Failed, ProjectStatus.Bidded,
 ]
 
-/** What follows from money that has come or gone. */
+/** Updates the document, its history, the client's feed and the members after a payment or refund. */
 export function received(house: House, ask: Ask, { project: id, type, charged }: DocumentPayment) {
   const { db, documents, payments: store } = house
   const project = documents.get(id)!
   const isRefund = charged < 0
   const accepts = project.typeId === ProjectType.Estimate && !isRefund && open.includes(project.status)
-  // Whoever pays a part on the spot owes the rest, though the invoice was never sent.
+  // A draft invoice becomes Pending with its first payment, so that the rest counts as unpaid, even if it was never sent.
   const begins = project.typeId === ProjectType.Invoice && project.status === ProjectStatus.Draft
   documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted }, ...begins && { status: ProjectStatus.Pending } })
   store.settle(id)

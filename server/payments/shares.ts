@@ -6,7 +6,7 @@ import { allInvoicesOf, estimatesOf } from '../documents/billedWork'
 
 const { Canceled, Deleted, Refunded } = ProjectStatus
 
-/** In cents: what an estimate or invoice comes to, and what was paid on it itself, without fees and tips: they are not the document's. */
+/** The total of an estimate or invoice and the payments on the document itself, in cents, without fees and tips. */
 interface Own {
   id: number
   typeId: ProjectType
@@ -18,9 +18,10 @@ interface Own {
   payments: number
   hasRefund: 0 | 1
 }
-/** With what was paid elsewhere and counts here, too. */
+/** `elsewhere`: payments on related documents that also count on this one. */
 export type Account = Own & { elsewhere: number }
 
+/** Reads the totals and payments of documents, by their ids. */
 const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
   select project.id, typeId, status, clientId, ifnull(project.data ->> 'isRegiven', 0) as isRegiven,
     ifnull(estimatedCostWithTax, 0) as total, ifnull(sum(charged - fee - tip), 0) as paid,
@@ -30,14 +31,14 @@ const accountsOf = (db: Database, ids: number[]) => new Map(db.all<Own>(sql`
   .map((account) => [account.id, { ...account, total: toCents(account.total) }]))
 
 /**
- * Who is canceled, or got all of their money back, leaves what was paid on the estimate to the other invoices; so does one that was given
- * to another client. One that was made out to a partner or an owner from the start keeps it.
+ * Tells whether an invoice takes a share of the payments on its estimate. Canceled, deleted and fully refunded invoices don't, nor do
+ * invoices that were given to another client later. An invoice made out to another client from the start does.
  */
 const takesShare = ({ status, paid, clientId, isRegiven }: Own, estimate: Own) =>
   status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
   && !(isRegiven && clientId && estimate.clientId && clientId !== estimate.clientId)
 
-/** Estimates with their invoices. One may bill several estimates, and so bring along others: all that hang together are found. */
+/** Returns estimates with their invoices. If an invoice bills other estimates too, these are added with their own invoices, and so on. */
 function billsAround(db: Database, estimates: number[]) {
   const bills = new Map<number, number[]>()
   const found = new Set(estimates)
@@ -50,8 +51,8 @@ function billsAround(db: Database, estimates: number[]) {
 }
 
 /**
- * What invoices take of the payments on estimates: the oldest one of each estimate what it asks for, then the next, and the last one the
- * rest. Of a deposit of 500, an invoice of 300 takes 300 and the next one 200.
+ * Distributes the payments on estimates to their invoices. The oldest invoice takes what it asks for, then the next one, and the last one
+ * takes the rest: of a deposit of 500, an invoice for 300 takes 300 and the next one 200.
  */
 function sharesOf(bills: Map<number, number[]>, accounts: Map<number, Own>) {
   const open = new Map([...accounts.values()].map(({ id, total, paid }) => [id, total - paid]))
@@ -68,7 +69,7 @@ function sharesOf(bills: Map<number, number[]>, accounts: Map<number, Own>) {
   })
 }
 
-/** All estimates and invoices that hang together with some estimates, and what each invoice takes of each estimate. */
+/** Returns all estimates and invoices that are connected with some estimates, and the share that each invoice takes of each estimate. */
 export function shareOut(db: Database, estimates: number[], others: number[] = []) {
   const bills = billsAround(db, estimates)
   const accounts = accountsOf(db, [...bills.keys(), ...[...bills.values()].flat(), ...others])
@@ -78,8 +79,8 @@ export function shareOut(db: Database, estimates: number[], others: number[] = [
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0)
 
 /**
- * An estimate or invoice, and all that share payments with it. `elsewhere` counts on a document, too: on an invoice what it takes of its
- * estimates; on an estimate what was paid on its invoices, up to its own sum, so that its old link doesn't ask for it again.
+ * Returns an estimate or invoice and all documents that share payments with it. `elsewhere` is for an invoice its share of the payments on
+ * its estimates, and for an estimate what was paid on its invoices, up to its own total: its old link doesn't ask for that again.
  */
 export function accountsAround(db: Database, { id, typeId }: { id: number, typeId?: ProjectType | null }): Account[] {
   const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesOf(db, id) : [id], [id])

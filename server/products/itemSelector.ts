@@ -6,20 +6,20 @@ const itemKinds = ['item', 'product']
 const words = [...formKinds, ...itemKinds, 'private', 'team', 'public']
 
 interface Selected {
-  /** Whether it looks among the own items and those of colleagues. */
+  /** Whether the caller's own items and those of colleagues are searched. */
   mine: boolean
   team: boolean
-  /** Which of those that other businesses offer. */
+  /** SQL condition for the items of other businesses. */
   others: Sql
-  /** Which of all of them. */
+  /** SQL condition for all items. */
   wanted: Sql
-  /** What its name has to hold. */
+  /** The text that the name must contain. */
   name: string
 }
 
 /**
- * ".4" and ".4:1" are a category, "#7" an item, "type(1)" all services. An item stands in the category that it is filed under, and in
- * those of its trades, which have a group for each type of item.
+ * Converts a reference to an SQL condition: ".4" is category 4, ".4:1" its group 1, "#7" item 7 and "type(1)" all services. An item belongs
+ * to its own category and to those of its trades, where its group is its type plus 1.
  */
 function reference(text: string) {
   const [, product, group] = /^\.(\d+)(?::(\d+))?$/.exec(text) ?? []
@@ -36,7 +36,7 @@ function reference(text: string) {
   return type ? sql`(ifnull(typeId, 0) = ${Number(type)} and projectId is null)` : undefined
 }
 
-/** What a selector names: references joined by commas, kinds of sources such as "team,!template", or else a name. */
+/** Parses a selector: references joined by commas (".4,#7"), kinds of items ("team,!template"), or else a name. */
 export function selected(selector?: string | null): Selected {
   const text = selector?.trim() ?? ''
   const all = { mine: true, team: true, others: sql`1`, wanted: sql`1`, name: '' }
@@ -52,7 +52,7 @@ export function selected(selector?: string | null): Selected {
   const hasItems = has(itemKinds) || !has(formKinds)
   return {
     mine: looksAt('private'), team: looksAt('team'),
-    // "!item" leaves out what others sell; the own items stay.
+    // "!item" leaves out products of other businesses; the own items stay.
     others: !looksAt('public') ? sql`0` : has(itemKinds, '!') ? sql`projectId is not null` : sql`1`,
     wanted: hasForms && hasItems ? sql`1` : hasForms ? sql`projectId is not null` : sql`projectId is null`, name: '',
   }

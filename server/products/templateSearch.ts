@@ -4,10 +4,10 @@ import { sql } from '../core/database'
 import type { Language } from '../core/texts'
 
 const wordsOf = (text: string) => plain(text).split(/\s+/)
-/** Also in the plural: "roofers", "pintores". */
+/** Tells whether a text contains a word. The word may be a plural: "roofers", "pintores". */
 const hasWord = (text: string, word: string) => wordsOf(text).some((one) => [one, `${one}s`, `${one}es`].includes(word))
 
-/** What people look for when they mean a trade or its jobs, beside the name of the trade. */
+/** Other words for a trade and its jobs that people search for, by the code of the trade. */
 const alsoCalled: Record<string, string> = {
   contractor: 'contractor builder',
   handyman: 'bricoleur manitas',
@@ -27,14 +27,14 @@ const alsoCalled: Record<string, string> = {
   fence: 'fencing clôturer clôtureur portail valla vallado reja',
 }
 
-/** What they write beside any job: "new roof estimate", "poseur de carrelage". */
+/** Words that fit every job and name no trade: "new roof estimate", "poseur de carrelage". */
 const besideAnyJob = `a an the of for new repair replace replacement install installer installation remodel renovation cost price
   estimate quote à de du des d'un d'une en la le les un une neuf pose poseur refaire réparation réparer remplacement rénovation prix devis
   soumission el los para nuevo nueva reparación reparar instalador instalación remodelar reforma reformar renovación precio presupuesto cotización`
 
 /**
- * What a search finds: each of its words stands in the item, or belongs to a trade of the template. `distance` tells how many other trades
- * a template is for, where its own text doesn't say what was typed: a painter wants "Paint a room" before "Drywall a room".
+ * Returns the SQL for a search. `matches`: each word is found in the item or, for templates, names one of its trades. `distance`: how many
+ * other trades a template is for, if it doesn't contain the searched text. "painter" finds "Paint a room" before "Drywall a room".
  */
 export function searched(text: string, language: Language) {
   const words = wordsOf(text).slice(0, 8).map((word) => {
@@ -45,7 +45,7 @@ export function searched(text: string, language: Language) {
   const services = (trades: number[]) => sql`select value ->> 'id' in (select value from json_each(${trades})) as isNamed
     from json_each(data, '$.services')`
   return {
-    // Most words name no trade, and most items are no templates: these are found by their text alone.
+    // A word that names no trade only needs a search in the text, which is faster.
     matches: words.reduce((before, { word, isBeside, trades }) => (!isBeside && !trades.length
       ? sql`${before} and instr(found, ${word})`
       : sql`${before} and (instr(found, ${word})

@@ -10,7 +10,7 @@ import { neutralTax } from '../documents/newDocument'
 type MaybeTax = Tax | null | undefined
 
 const rates = (tax: MaybeTax) => (tax?.details ?? []).filter(({ enable }) => enable)
-/** What a record makes of prices. Without a list of rates its discount doesn't count, either. */
+/** Returns the parts of a tax record that change prices, to compare them. Without a list of tax rates, its discount doesn't count. */
 const pricing = (tax: MaybeTax) => {
   const { markup, markupMode, discount, discountMode, details } = tax ?? {}
   const of = (amount: unknown, mode: unknown) => (amount ? [amount, mode ?? 0] : [])
@@ -18,15 +18,17 @@ const pricing = (tax: MaybeTax) => {
 }
 const isInPercent = ({ markup, markupMode, discount, discountMode }: Tax) =>
   !(markup && markupMode === MarkupMode.Amount) && !(discount && discountMode === MarkupMode.Amount)
+/** Tells whether two tax records change all prices alike. Fixed amounts never do: they depend on the other lines. */
 const countAlike = (a: MaybeTax, b: MaybeTax) => isInPercent(a ?? {}) && !differs(pricing(a), pricing(b))
 
-/** For lines that bring along what was agreed, or were never to have a markup: nothing comes on top but taxes. */
+/** Returns a tax record without markup and discount, for lines whose prices are final except for taxes. */
 export const withoutMargin = (tax: MaybeTax): Tax => ({ ...tax, markup: null, discount: null })
 
 /**
- * The record of a new document over the lines of others: theirs, where there is one alone or all have the same in percent. Else each line
- * brings along what was agreed, and nothing comes on top. A deck of 1,000.00 with 10 percent off and stairs of 500.00 with a markup of 20
- * percent are one invoice of 1,500.00: in it, the deck's line has a discount of 100.00 of its own, that of the stairs a markup of 100.00.
+ * Returns the tax record for a new document with the lines of other documents. If there is only one source, or all have the same
+ * percentages, it is theirs. Otherwise it has no markup and discount, and each line keeps its own: a deck for 1,000.00 with 10 percent off
+ * and stairs for 500.00 with a markup of 20 percent become an invoice for 1,500.00, where the line of the deck has a discount of 100.00 and
+ * that of the stairs a markup of 100.00.
  */
 export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): MaybeTax {
   const [first, ...others] = sources
@@ -35,10 +37,10 @@ export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): 
   return first.tax ?? neutralTax(usual)
 }
 
-/** In cents: what a line comes to, and what markup and discount of its document make of it. */
+/** The amount of a line in cents, and its share of the markup and discount of its document. */
 interface Share { amount: number, markup: number, discount: number, details: Tax['details'] }
 
-/** `isWhole`: the record of the document goes along, and a fixed discount with it. */
+/** Returns the share of each line. `isWhole`: the new document gets the same tax record, so a fixed discount isn't shared out. */
 function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = false) {
   const { tax } = project
   const shares = new Map<ShoppingItem, Share>()
@@ -50,20 +52,20 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
   })
   const ofLines = [...shares.values()].reduce((sum, { discount }) => sum + discount, 0)
   const plain = [...shares].flatMap(([line, share]) => (line.tax ? [] : [share]))
-  // Lines that all have taxes of their own share what is taken off the document, too.
+  // Lines with taxes of their own get no part of the document's discount, unless all lines have such taxes.
   const sharing = plain.length || isWhole ? plain : [...shares.values()]
   if (!isWhole || tax?.discountMode !== MarkupMode.Amount) shareDiscount(sharing, toCents(discountAmount) - ofLines, tax)
   return shares
 }
 
-/** Each gets its part by what it comes to, of a line with taxes of its own so much that with these it comes to the same. */
+/** Shares out a discount in proportion to the amounts, so that the total with taxes is right, even if lines have different taxes. */
 function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
   const taxed = (tax: MaybeTax) => rates(tax).reduce((sum, { rate }) => sum + (rate ?? 0) / 100, 1)
   let base = shares.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
   let left = discount
   for (const share of shares) {
     const marked = share.amount + share.markup
-    // Lines of which one takes back the other come to nothing together.
+    // If the amounts add up to zero, for example because of a returned item, each line gets the percentage instead.
     const part = whole(base ? left * marked / base : marked * (tax?.discount ?? 0) / 100)
     share.discount += whole(part * taxed(tax) / taxed(share))
     left -= part
@@ -72,8 +74,9 @@ function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
 }
 
 /**
- * The share as a record of the line's own. Of a line that gives money back both amounts are negative, which no record takes: each counts
- * as the other. A markup that reads as the document's would count as a part of that one.
+ * Converts a share to a tax record for the line. In a line that gives money back, markup and discount are negative, which a tax record
+ * doesn't allow: a negative markup becomes a discount, and vice versa. A markup that equals that of the document would be taken for a part
+ * of it, so it is changed by 0.0001.
  */
 function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
   const added = toAmount(Math.max(markup, 0) - Math.min(discount, 0))
@@ -85,8 +88,8 @@ function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
 }
 
 /**
- * Whether the markup of a document makes the same of a line wherever it stands. Prices are cut to whole cents, which is much for many
- * pieces, and the last line of a document takes what others lost.
+ * Tells whether the markup of a document gives a line the same amount in any other document, except for a few cents. Rounding can prevent
+ * this: with many pieces it changes the amount a lot, and the last line gets what the others lost.
  */
 function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) {
   const exact = tax?.markupMode === MarkupMode.Amount ? toCents(tax.markup) : whole(amount * (tax?.markup ?? 0) / 100)
@@ -97,8 +100,8 @@ function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) 
 const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
 
 /**
- * The lines of one document for another, where they come to what was agreed, but for some cents. `tax` is the record of the other one;
- * `isWhole`: it was taken from the source, and no other lines will stand beside these.
+ * Converts the lines of a document for another one, where they cost what was agreed, except for some cents. `tax` is the tax record of the
+ * other document. `isWhole`: that record comes from the source, and the other document has no other lines.
  */
 export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
   const isPlain = countAlike(source.tax, tax)
@@ -106,21 +109,21 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
   return lines.filter(isCounted).map((line) => {
     const { elementId, groupName, itemSubGroupLevels, status, ...agreed } = line
     const share = shares?.get(line)
-    // Such a line takes no part in the markup of its document.
+    // A line with a markup of its own gets no share of the markup of the document.
     const hasOwnMarkup = line.tax && (line.tax.markup ?? 0) !== (tax?.markup ?? 0)
     return !share || (isPlain && (hasOwnMarkup || isSteady(line, share, tax))) ? agreed : { ...agreed, tax: ownTax(share, tax) }
   })
 }
 
-/** What was worked, bought or driven beside a job has its own price: the markup and discount of the job are not for it, its taxes are. */
+/** Excludes a line for hours, expenses or mileages from the markup and discount of a job. The taxes of the job apply. */
 export const besideAgreed = (line: ShoppingItem, tax: MaybeTax): ShoppingItem =>
   (tax?.markup || tax?.discount ? { ...line, tax: { markup: 0, discount: 0, details: rates(tax) } } : line)
 
-/** A job as one line, as yet without a price. */
+/** Returns a line with the name of a job, still without a price. */
 export const jobLine = ({ name }: StoredDocument): ShoppingItem =>
   ({ typeId: ItemType.Item, customName: name, customQuantity: 1, custom: ShoppingItemOp.Add })
 
-/** A whole job as one line, or as several where parts of it are taxed otherwise. */
+/** Converts a job to a single line, or to one line for each combination of taxes. */
 export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
   const isPlain = isWhole || countAlike(job.tax, tax)
   const sums = new Map<string, Share>()
@@ -132,7 +135,7 @@ export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: Maybe
   }
   const line = jobLine(job)
   if (!sums.size) return [line]
-  // Many cheap pieces lose more by rounding than their sum does.
+  // Rounding loses more on many cheap pieces than on their sum, so the sum may need a markup and discount of its own.
   const isOwn = (key: string, sum: Share) => !!key || !isSteady(line, sum, tax)
   return [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))
 }

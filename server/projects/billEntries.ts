@@ -21,7 +21,7 @@ import { isUnbilled } from '../documents/bills'
 const ids = v.nullish(v.array(v.number()))
 const name = text(128)
 
-/** What the invoice maker says about hours, expenses and mileages. One that has a name for a merged line makes only this line of all. */
+/** What the invoice maker sends about hours, expenses and mileages. `singleEntryExpensesName` merges all expenses into one line. */
 export const entriesWish = v.object({
   excludeInvoiced: flag,
   includeWorkLogs: flag, selectedWorkLogIds: ids, singleEntryWorkLogsName: name, hideHourlyRate: flag, hourlyRate: optionalNumber,
@@ -40,7 +40,10 @@ const counted = {
   mileage: { where: sql`distance`, order: sql`date, id` },
 }
 
-/** The chosen entries as lines of an invoice with these taxes. What another invoice took meanwhile is left out. */
+/**
+ * Converts the chosen hours, expenses and mileages to lines of an invoice with these taxes. With `excludeInvoiced`, skips those that an
+ * invoice already bills.
+ */
 export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, tax?: Tax | null): ShoppingItem[] {
   const { caller, language } = ask
   const timeZone = businessZone(db, caller.workspace)
@@ -56,7 +59,7 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, ta
   }
 
   const piece = (customName: string, customPrice: number): ShoppingItem => ({ customName, customQuantity: 1, customPrice })
-  /** One without an amount adds nothing to the others. */
+  /** Returns the amount of a line, 0 if it has no price. */
   const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toAmount(toCents((customPrice || 0) * customQuantity!))
   function merged(lines: ShoppingItem[], name?: string | null) {
     if (!name || !lines.length) return lines

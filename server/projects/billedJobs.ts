@@ -8,7 +8,7 @@ import { markInvoiced } from '../documents/newDocument'
 
 const { Deleted, Canceled, Done, Invoiced } = ProjectStatus
 
-/** Jobs and estimates of a deleted or canceled invoice can be invoiced again, until it goes on after all. */
+/** Updates the status of jobs and estimates when their invoice is deleted, canceled or reopened. */
 export function billedJobs(house: House) {
   const { db, documents } = house
 

@@ -37,12 +37,12 @@ const invoiceWish = v.object({
 })
 type InvoiceWish = v.InferOutput<typeof invoiceWish>
 
-/** Estimates and invoices that are made of jobs; an invoice bills hours, expenses and mileages, too. */
+/** Routes that make estimates and invoices from jobs. Invoices can also bill hours, expenses and mileages. */
 export function makers(house: House) {
   const { db, route, documents, payments } = house
   const { lines } = documents
 
-  /** The chosen jobs that the caller may read, in the order in which they were chosen. */
+  /** Returns the chosen jobs that the caller may read, in the order in which they were chosen. */
   function jobsOf(ask: MemberAsk, chosen: (number | null | undefined)[]) {
     const { items } = documents.list(ask, {
       where: sql`id in (select value from json_each(${chosen})) and replacedBy is null and status <> ${ProjectStatus.Deleted}
@@ -51,7 +51,7 @@ export function makers(house: House) {
     return items.sort((a, b) => chosen.indexOf(a.id) - chosen.indexOf(b.id))
       .map((job) => (hidesPrices(ask, job) ? unpriced(ask, job) : job))
   }
-  /** Whoever makes an estimate of a job would read there what it hides from them. */
+  /** Removes the prices of a job that the caller may not see: the new estimate would show them. */
   const unpriced = (ask: MemberAsk, job: StoredDocument): StoredDocument =>
     ({ ...withoutPrices(job), tax: usualTax(ask), items: lines.of(job.id).map(withoutLinePrices) })
   const linesOf = ({ id, items }: StoredDocument) => items ?? lines.of(id)
@@ -61,7 +61,7 @@ export function makers(house: House) {
     for (const line of added) lines.add(id, line, lines.end(id), line.entries)
   }
 
-  /** A section for each job, with its name and its lines. The job that `asks` for the document needs none. */
+  /** Adds a section for each job, with its name and its lines. The job from which the document is made (`asks`) needs no section. */
   function addJobs(id: number, jobs: StoredDocument[], { isWhole = false, asks }: { isWhole?: boolean, asks?: StoredDocument }) {
     const { tax, typeId } = documents.get(id)!
     const parts = jobs.map((job) => {
@@ -71,10 +71,10 @@ export function makers(house: House) {
     const sections = addSections(house, id, parts.filter(({ hasSection }) => hasSection).map(({ job }) => job.name ?? ''))
     for (const { job, agreed, hasSection } of parts) {
       const section = hasSection && sections.shift()
-      // An estimate bills nothing.
+      // Estimates bill nothing, and the job `asks` is billed by the invoice as a whole.
       const entries = job === asks || typeId !== ProjectType.Invoice ? undefined : workIn(db, job)
       const added = (agreed.length ? agreed : [jobLine(job)]).map((line) => ({ ...line, ...section && placeIn(section), entries }))
-      // The heading bills nothing: who takes off the lines below it can bill the job later.
+      // The heading bills nothing: when the lines below it are removed, the job can be invoiced again.
       addLines(id, section ? [headingOf(section), ...added] : added)
     }
   }
@@ -99,7 +99,7 @@ export function makers(house: House) {
     const { addToProjectId } = wish
     const wanted = jobsOf(ask, [wish.includeProject ? wish.projectId : null, ...(wish.includeJobs && wish.selectedJobsIds) || []])
     const asks = wish.includeProject ? wanted.find(({ id }) => id === wish.projectId) : undefined
-    // A job that was billed, maybe by a colleague a moment ago, brings only what has been worked or bought for it since.
+    // Jobs that are already invoiced are skipped, but new hours and expenses for them can be billed.
     const jobs = wish.excludeInvoiced ? wanted.filter(({ id }) => !isBilled(db, id)) : wanted
     const open = addToProjectId ? documents.changeable(ask, addToProjectId) : undefined
     if (open && open.typeId !== ProjectType.Invoice) throw notFound()
@@ -121,15 +121,15 @@ export function makers(house: House) {
     return { projectId: id }
   })
 
-  /** An invoice with the lines of jobs. One that bills a single job asks for the money in the parts that were agreed there. */
+  /** Creates an invoice with the lines of jobs. For a single job, it takes over the agreed deposit and payment schedule. */
   function newInvoice(ask: MemberAsk, wish: InvoiceWish, jobs: StoredDocument[], { usual, asks }: { usual?: Tax, asks?: StoredDocument }) {
     const { assignee, assigneeGroupId } = wish
     const [job] = jobs
-    // Work for a project, or for a job in it, is billed there.
+    // The invoice goes into the project that was chosen, or into that of the chosen job.
     const named = documents.get(documents.ownReferences(ask, { parentProjectId: wish.projectId }).parentProjectId)
     const around = named?.typeId === ProjectType.Project ? named.id : named?.parentProjectId
     const isWhole = jobs.length === 1
-    // Alone, the job that asks brings its sections along.
+    // The invoice of a single job with sections copies these sections.
     const isCopy = isWhole && job === asks && linesOf(job).some(isItemGroup)
     const id = makeDocument(house, ask, {
       typeId: ProjectType.Invoice, parentProjectId: wish.parentProjectId ?? around,
@@ -143,13 +143,13 @@ export function makers(house: House) {
     return id
   }
 
-  /** Of an invoice that bills other things beside the job, a percentage would ask for more. */
+  /** Returns the agreed deposit as a fixed amount: if the invoice also bills other things, a percentage would ask for more. */
   const agreedDeposit = ({ id, requestDeposit, depositMode, deposit }: StoredDocument): Project => (requestDeposit ? {
     requestDeposit, depositMode: DepositMode.Amount,
     deposit: getDepositAmount({ requestDeposit, depositMode, deposit, estimatedCostWithTax: lines.total(id).estimatedCostWithTax }),
   } : {})
 
-  /** Invoice, job and the estimates behind it know of each other. */
+  /** Notes in the histories that an invoice bills a job, and marks the job and its estimates as invoiced. */
   function noteInvoice(ask: MemberAsk, id: number, job: StoredDocument, { includeJobsImages }: InvoiceWish) {
     const { workspace, user } = ask.caller
     if (includeJobsImages) house.uploads.copy(['project'], job.id, { id, workspace, user })
@@ -160,8 +160,8 @@ export function makers(house: House) {
   }
 
   /**
-   * Behind the lines outside every section, where there are some: so they are stored as they are shown. The order counts: the last line
-   * takes what rounding a markup leaves over.
+   * Adds lines behind the lines outside all sections, or at the end if there are none. So the lines are stored in the order in which they
+   * are shown, and the last one gets the rounding difference of a markup.
    */
   function addBeside(id: number, added: ShoppingItem[]) {
     const all = lines.of(id)

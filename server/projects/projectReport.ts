@@ -25,11 +25,11 @@ interface Row {
   id: number, typeId: ProjectType, status: ProjectStatus, isBill: 0 | 1, paid: number | null, total: number | null
 }
 
-/** What a project and its jobs cost and brought. */
+/** Route for the costs and incomes of a project. */
 export function projectReport(house: House) {
   const { db, route, documents, payments } = house
 
-  /** What was worked, spent and driven for a project and all that is in it. */
+  /** Returns the totals of hours, expenses and mileages for a project and all documents in it. */
   async function workOf(ask: MemberAsk, id: number) {
     const lines = reportLines(house, ask, reportFilter(db, { ...ask, query: { projectId: String(id) } }))
     const [hours, mileages] = [await lines.worklogs(), await lines.mileages()]
@@ -75,11 +75,12 @@ export function projectReport(house: House) {
 
     const invoices = rows.filter((row) => row.isBill)
     const totalInvoiced = sum(invoices, ({ total }) => total)
-    // Money counts with the invoice of the project that takes it over, else by itself, also when its document was deleted.
+    // Payments on estimates and on deleted documents count here, except what an invoice of the project takes over.
     const beside = db.all<{ id: number }>(estimatesBeside(id))
     const others = [...rows.filter(({ isBill, paid }) => !isBill && paid), ...beside].map((row) => row.id)
     const taken = payments.shareOut(others)
       .filter(({ estimate, invoice }) => others.includes(estimate) && invoices.some(({ id }) => id === invoice))
+    // Incomes that name the project or a document in it, but pay no estimate or invoice.
     const { cents: named } = db.get<{ cents: number }>(sql`select ifnull(sum(charged), 0) as cents from payment
       where approved and validated and named in (select id from project where id = ${id} or parentProjectId = ${id})`)!
     const totalOperations = toAmount(named + others.reduce((sum, other) => sum + payments.paidOn(other), 0)

@@ -3,14 +3,14 @@ const common = [
   'me.com', 'aol.com', 'msn.com', 'videotron.ca', 'sympatico.ca', 'bell.net', 'rogers.com', 'shaw.ca', 'telus.net', 'comcast.net', 'verizon.net', 'att.net',
 ]
 
-/** What somebody meant who wrote ann@gmial.com: the same name at the well-known domains that differ by one slip. */
+/** Suggests corrections for an email address: for ann@gmial.com, the same name at well-known domains that differ by one typing error. */
 export function likelyAddresses(address: string) {
   const [name, domain = ''] = address.trim().toLowerCase().split('@')
   if (common.includes(domain)) return []
   return common.filter((known) => isOneSlip(domain, known)).map((known) => `${name}@${known}`)
 }
 
-/** One sign too many, missing or wrong, or two neighbours exchanged. */
+/** Tells whether one character is missing, wrong or too many, or two neighbours are swapped. */
 function isOneSlip(typed: string, meant: string) {
   let start = 0
   while (start < typed.length && typed[start] === meant[start]) start++

@@ -19,7 +19,7 @@ test('mails come from the business, answers go there, and a receipt opens an inv
   expect((await client(`GET shoppingitem?projectId=${link}`)).data).toMatchObject({ id, estimatedCost: 900 })
   expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: 0, isFrozen: false })
 
-  // Nobody floods an address, and a list of them is written to as a whole or not at all.
+  // An address only gets a limited number of mails. Of several addresses, all get the mail or none.
   const others = Array.from({ length: 29 }, () => 'amara@example.org').join()
   expect((await receipt(others)).status).toBe(200)
   expect((await receipt('bo@example.org, amara@example.org')).status).toBe(429)
@@ -32,7 +32,7 @@ test('mails come from the business, answers go there, and a receipt opens an inv
   expect((await receipt('bo@example.org')).status).toBe(200)
   expect(mails().join()).toMatch(/\/showroom-preview\/1\/\S+fils/)
 
-  // A line of more than 998 bytes would be cut on its way.
+  // Mail servers cut lines of more than 998 bytes.
   const paragraph = 'é'.repeat(600)
   await receipt('cy@example.org', paragraph)
   const [, head, text] = mails().find((mail) => mail.includes('To: cy@'))!.split('\r\n\r\n')

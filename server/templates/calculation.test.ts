@@ -40,7 +40,7 @@ test('a template gives lines by its answers, and its script may change its quest
       { id: 9, __type: ElementType.Image, name: 'Photo', propName: 'photo', value: 512 },
     ],
   }
-  // Once more with the new label: the script still finds the question.
+  // The second time, the question has its new label, and the script still finds it.
   for (let time = 0; time < 2; time++) {
     const lines = await calculateForm(form, means)
     expect(lines).toMatchObject([

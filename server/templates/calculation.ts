@@ -10,10 +10,10 @@ import { amount, flag, quantity, record, text } from '../../model/record'
 import { check } from '../core/refusal'
 import type { ScriptResult } from './scriptRunner'
 
-/** What a calculation needs for one caller. */
+/** The functions that a calculation needs, for one caller. */
 interface Means {
   run: (script: string, form: ElementData) => Promise<ScriptResult>
-  /** The items of the catalogue that a selector names and the caller may see, the first ones first. */
+  /** Returns the items of the catalogue that match a selector and that the caller may see, the best ones first. */
   find: (selector: string) => Promise<ProductItem[]>
 }
 
@@ -27,16 +27,16 @@ const lineRecord = record({
 type Wanted = v.InferOutput<typeof lineRecord>
 
 const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity, price: amount })
-/** Elements whose value is the answer itself; pictures and positions are more than a script sees of them. */
+/** Elements whose value a script can change. Others, such as pictures and addresses, hold more than a script gets to see. */
 const answerable: number[] = [
   ElementType.Numeric, ElementType.Text, ElementType.Checkbox, ElementType.DateTime, ElementType.Duration, ElementType.SingleChoice,
 ]
 
-/** The templates of a design. */
+/** Returns the templates in a design. */
 export const formsOf = (root: FormElement): FormElement[] =>
   (root.__type === ElementType.Form ? [root] : (root.children ?? []).flatMap(formsOf))
 
-/** Runs the script of a template on its answers, writes what it sets into the elements, and answers the lines that come of it. */
+/** Runs the script of a template with its answers, applies the changes to the elements, and returns the resulting lines. */
 export async function calculateForm(form: FormElement, { run, find }: Means): Promise<CalculatedLine[]> {
   const data = buildData(form, { keepNames: true })!.form
   const result = form.script?.trim() ? await run(form.script, data) : undefined
@@ -87,8 +87,8 @@ const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
   Object.fromEntries(fields.map((field) => [field, line[field]]))
 
 /**
- * The lines of a template after a new calculation. What was changed by hand stays as it was typed, what was deleted by hand stays
- * deleted, and lines that were added by hand are none of its business. A line is known by its name.
+ * Merges the lines of a template with those of a new calculation, by their names. Changes and deletions by hand are kept, and lines that
+ * were added by hand stay as they are.
  */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: ShoppingItem[]): (Line | ShoppingItem)[] {
   const left = [...before]

@@ -7,9 +7,9 @@ import { say, type Language } from '../core/texts'
 const { Text, Address, Action } = ElementType
 const [longText, emailText] = [1, 2]
 
-/** By which visitors write to a business, until a house names a template of its own. */
+/** Returns the form for visitors who write to a business. The server's settings can name another template instead. */
 export function contactForm(language: Language) {
-  // Whoever reads the answers finds name and phone by these names, in any language.
+  // The answers are found by `propName`, which is the same in all languages.
   const ask = (propName: string, name: string, more: Partial<FormElement> = {}): FormElement =>
     ({ id: 0, __type: Text, propName, customPropName: true, name, visible: true, ...more })
   const questions = [

@@ -169,7 +169,7 @@ test('tiles lead to the templates that are used most, and categories to the trad
     const { aside, dashboard } = (await ann.ask(`GET ${address}&trade=plumber,painter`)).data
     expect((aside ?? dashboard).rows.find(({ type }: { type: string }) => type === 'forms').items).toMatchObject([tile(second), tile(first)])
   }
-  // Beside a template stand the others.
+  // The panel beside a template shows the other templates.
   expect((await ann.ask(`GET aside?pannel=1&projectId=${first.id}`)).data.aside.rows).toMatchObject([{ items: [tile(second)] }])
   expect((await ask('GET aside?pannel=1')).data.aside.rows).toEqual([])
   expect((await ann.ask(`GET projecthistory/${first.id}?limit=4`)).data).toEqual({ productMappingId: first.productMappingId })

@@ -17,14 +17,14 @@ import { noteUse } from './suggestions'
 
 const bodyLimit = 5_000_000
 const sentProject = v.partial(projectRecord)
-/** Each one that is added writes the whole document, and everybody waits meanwhile. */
+/** How many templates can be added at once: each one writes the whole document, and blocks other requests meanwhile. */
 const mostTemplates = 20
 
-/** Templates are calculated while somebody fills them in, and then become parts of documents. */
+/** Routes that calculate templates while they are filled in, and add them to documents. */
 export function forms(house: House) {
   const { route, db, documents, uploads } = house
 
-  /** Stores nothing but the hourly rate, which is a template as well. */
+  /** Calculates a template and stores nothing, except the hourly rate of the business, which is edited as the template "labor". */
   route('POST calc', 'anyone', async (ask, reply) => {
     const { design, tax } = check(sentProject, ask.body) as Project
     refuseLong(design)
@@ -32,7 +32,7 @@ export function forms(house: House) {
     if (query.projectId === 'labor' && caller && isEditable(caller.rights.timesheet)) keepLaborRate(db, caller.workspace, design)
     const found: CalculatedLine[] = []
     for (const form of design ? formsOf(design) : []) {
-      // Two thousand templates take half an hour, and others wait for the same threads.
+      // Stops if the page was closed: thousands of templates take long, and other callers need the same threads.
       if (reply.raw.destroyed) throw new Refusal(400, 'unreadable')
       found.push(...await linesOf(house, ask, form))
     }
@@ -51,7 +51,7 @@ export function forms(house: House) {
     const { id, design } = check(sentProject, ask.body) as Project
     const source = storedOf(ask, id)
     if (source?.id === target) throw new Refusal(400, 'badMergeSource')
-    // A whole document is added as it stands, whatever came along.
+    // If the source is a document and no template, it is added as it is stored. The design that was sent is ignored.
     if (source && source.typeId !== ProjectType.Form) {
       if (!documents.isOwn(ask, source.id)) throw forbidden()
       return () => answer(mergeDocument(house, documents.changeable(ask, target), source))
@@ -74,10 +74,10 @@ export function forms(house: House) {
   }, { bodyLimit })
   const answer = (element: FormElement | undefined) => ({ element, elementId: element?.id })
 
-  /** The template or document behind a record that was sent, if it is one that the caller may read. */
+  /** Returns the stored template or document of a record that was sent, if it has one and the caller may read it. */
   const storedOf = (ask: Ask, id: Project['id']) => (/^[1-9]\d*$/.test(String(id)) ? documents.get(documents.read(ask, id).id) : undefined)
 
-  /** Screens put a template into the frame of a document. */
+  /** Returns the templates in a design that was sent. Screens wrap them in a document. */
   const elementsOf = (design: Project['design']) =>
     (design?.__type === ElementType.Project ? design.children ?? [] : design ? [design] : [])
 

@@ -9,7 +9,7 @@ import { scriptRunner } from './scriptRunner'
 const { Form, Numeric, SingleChoice, MultipleChoice, Checkbox, Info, Item } = ElementType
 const run = scriptRunner()
 
-/** The template that the guide speaks of. */
+/** Returns the template that the examples of the guide are written for. */
 function formOf(names: string[], script: string): FormElement {
   const choices = ['1', '2'].map((id) => ({ id, label: id }))
   const elements: Partial<FormElement>[] = [

@@ -6,7 +6,7 @@ const form = {
   type: 100, name: 'Deck', width: { type: 101, value: 4, visible: true }, wood: { type: 103, value: 2, name: 'Bois' }, depth: { type: 101, name: 'Depth', value: null },
 }
 
-/** On a busy machine a thread may get its turn late. */
+/** Allows much time, since threads can start late on a busy machine. */
 const patient = scriptRunner({ milliseconds: 15_000 })
 
 test('a script reads the answers, sets fields of its form and adds lines', async () => {
@@ -47,7 +47,7 @@ test('whoever has a script running waits for its end, others do not', async () =
   const run = scriptRunner()
   const ended: string[] = []
   const note = (name: string) => () => { ended.push(name) }
-  // To start a thread may take longer than what has no end is given.
+  // The threads are started first: that can take longer than the time limit for the endless script.
   await Promise.all(['one', 'two'].map((who) => run(who, '', form)))
   await Promise.all([
     run('one', endless, form).catch(note('first')),

@@ -4,13 +4,13 @@ import type { ElementData } from '../../model/forms/formData'
 import { fewAtOnce } from '../core/fewAtOnce'
 import { Refusal } from '../core/refusal'
 
-/** The lines that a script has added, and the fields that it has changed in the elements of its form; false is a value taken away. */
+/** The lines that a script has added, and the fields that it has changed in the form. `false` means that a value was removed. */
 export interface ScriptResult { form: ElementData, items: ElementData[] }
 type Answer = ScriptResult | { error: string }
 
 /**
- * Runs the scripts of templates. They are strangers' text: each runs in another thread, which is ended when the script doesn't stop,
- * and no caller has two of them running. Callers whose last one had to be stopped wait among themselves.
+ * Runs the scripts of templates. They aren't trusted: each one runs in a separate thread, which is ended if the script takes too long, and
+ * a caller can only run one at a time. Callers whose last script was stopped share some of the threads, so that others don't wait for them.
  */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
@@ -62,7 +62,7 @@ export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
 
 export type RunScript = ReturnType<typeof scriptRunner>
 
-/** Nothing when the thread ends without one. */
+/** Returns the next answer of a thread, or undefined if the thread ends without one. */
 const answerOf = (worker: Worker) => new Promise<Answer | undefined>((resolve) => {
   worker.removeAllListeners().on('error', () => {}).once('exit', () => resolve(undefined)).once('message', resolve)
 })
@@ -72,13 +72,13 @@ function explained(error: string, script: string, form: ElementData) {
   const [, number, message] = /^script:(\d+): (.*)/s.exec(error) ?? []
   if (!number) return new Refusal(400, 'scriptFailed', error)
   const place = { line: Number(number) }
-  // Forms are calculated while they are filled in, so many an answer is still missing.
+  // Forms are calculated while they are filled in, so the cause is often a missing answer. The message then names its question.
   const isMissing = /(arithmetic|compare|concatenate).* nil/.test(message)
   const name = isMissing && (unanswered(script.split('\n')[place.line - 1], form) ?? /'(\w+)'/.exec(message)?.[1])
   return name ? new Refusal(400, 'scriptNoAnswer', `${number}: "${name}"`, place) : new Refusal(400, 'scriptLine', `${number}: ${message}`, place)
 }
 
-/** The first question without an answer that a line of a script reads: form.width.value */
+/** Returns the first question without an answer that a line of a script reads, as in form.width.value. */
 function unanswered(line: string, form: ElementData) {
   for (const [, path] of line.matchAll(/\bform\.([\w.]+)\.value\b/g)) {
     const element = path.split('.').reduce<ElementData | undefined>((data, name) => data?.[name] as ElementData | undefined, form)

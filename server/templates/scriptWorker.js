@@ -5,8 +5,8 @@ const factory = new LuaFactory()
 const megabyte = 2 ** 20
 const removed = ['io', 'os', 'package', 'require', 'debug', 'load', 'loadfile', 'dofile', 'print', 'warn', 'collectgarbage']
 
-// Answers a function that tells afterwards which lines the script has added, and which fields it has changed in the elements that it was
-// given: false is a value that was taken away. It copies plain values alone, by functions that the script can't replace.
+// Lua code that runs before each script. It returns a function that tells which lines the script has added, and which fields it has changed
+// in the form; `false` means that a value was removed. Only plain values are copied, by functions that the script can't replace.
 const prelude = `
 local added, type, pairs, ipairs, rawget, error = {}, type, pairs, ipairs, rawget, error
 local answerFields = { 'visible', 'name', 'text', 'value', 'quantity', 'price' }
@@ -53,16 +53,16 @@ end
 
 return function() return { items = added, form = type(form) == 'table' and changes(given, form) or {} } end`
 
-/** The engine dies of a null, which an answer that was taken away leaves behind. */
+/** Removes null values, which crash the Lua engine. They come from answers that were removed. */
 const withoutNulls = (form) => JSON.parse(JSON.stringify(form), (_key, value) => value ?? undefined)
 
-/** Runs one script in a state of its own, which gets plain tables: objects of this side would lead it to their constructors. */
+/** Runs a script in a new Lua state. It gets plain tables: through JavaScript objects, it could gain access to this process. */
 async function run({ script, form }) {
   const { global } = await factory.createEngine({ enableProxy: false, traceAllocations: true })
   const { lua, address } = global
   const call = (results) => global.assertOk(lua.lua_pcallk(address, 0, results, 0, 0, null))
   try {
-    // Room for the way down into nested elements, which the engine takes for granted.
+    // Reserves stack for nested elements, which the engine doesn't do by itself.
     lua.luaL_checkstack(address, 1000, null)
     for (const name of removed) global.set(name, undefined)
     global.setMemoryMax(32 * megabyte)
@@ -74,7 +74,7 @@ async function run({ script, form }) {
     call(1)
     return global.getValue(-1)
   } catch (failure) {
-    // Beyond Lua's own errors nothing is whole any more, and this thread ends.
+    // Errors of the script are plain Errors. After any other error the engine may be damaged, so it ends this thread.
     if (failure.constructor !== Error) throw failure
     return { error: failure.message.split('\nstack traceback:')[0] }
   } finally {

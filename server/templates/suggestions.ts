@@ -9,8 +9,8 @@ import { check } from '../core/refusal'
 import type { Ask } from '../core/route'
 
 /**
- * A row of templates that the caller may fill in, the own ones, or public ones too. Those of the trades that they have chosen come first,
- * and of these what is used most. None when there are none.
+ * Returns a row of templates for the caller: only the own ones, or public ones too. Those for the chosen trades come first, then the most
+ * used ones. If there are no templates, there is no row.
  */
 export function templateRows({ db, items }: House, ask: Ask, selector: 'quaform' | 'quaform,!public'): DashboardPanel[] {
   const usesOf = (template: number) => db.get<{ uses: number }>(sql`select uses from templateuse where project = ${template}`)?.uses ?? 0
@@ -33,7 +33,7 @@ export function noteUse({ db }: House, template: number) {
   db.run(sql`insert into templateuse values (${template}, 1) on conflict (project) do update set uses = uses + 1`)
 }
 
-/** What stands beside a template: documents to begin with it, and more templates. */
+/** Routes for what is shown beside a template: actions to begin a document, and other templates. */
 export function suggestions(house: House) {
   const { route, db, documents } = house
   db.run(sql`create table if not exists templateuse (project integer primary key references project on delete cascade, uses integer not null)`)
@@ -43,9 +43,9 @@ export function suggestions(house: House) {
     return { aside: { rows: pannel === AsidePanel.AsideAdd ? [{ type: 'quick-actions', items: asideActions }] : templateRows(house, ask, 'quaform') } }
   })
 
-  /** The entry of the catalogue behind a template. */
+  /** Returns the item of the catalogue to which a template belongs. */
   route('GET projecthistory/:id', 'anyone', (ask) => {
-    // The forms of the server itself.
+    // These forms are built into the server and have no item.
     if (['contact', 'element', 'labor'].includes(ask.params.id)) return {}
     const item = db.get<{ id: number }>(sql`select id from item where projectId = ${documents.read(ask, ask.params.id).id} order by id`)
     return { productMappingId: item?.id }

@@ -3,13 +3,13 @@ import type { Database } from '../../core/database'
 import type { Ask } from '../../core/route'
 import type { Language } from '../../core/texts'
 
-/** Who reads a template: in a language, and in feet or metres. */
+/** The reader of a template: their language, and whether they measure in metres or feet. */
 export interface Reader { language: Language, inMetres: boolean }
 
-/** What the house remembers for which readers a template is. */
+/** Returns the key for the readers of a template, as stored in the table `starter`: "fr", or "fr, metres". */
 export const readerKey = ({ language, inMetres }: Reader) => (inMetres ? `${language}, metres` : language)
 
-/** Builders in Canada measure in feet, too, unless they have chosen otherwise. */
+/** Returns how a caller reads templates. Without a chosen unit, callers in the USA and Canada get feet. */
 export function readerOf(db: Database, { caller, language }: Ask): Reader {
   if (!caller) return { language, inMetres: false }
   const { unitSystem } = settingsOf(db, caller.user)
