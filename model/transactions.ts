@@ -61,7 +61,7 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   return { calc, calcReverse }
 }
 
-/** What an invoice asks for an expense: without the taxes that it adds itself, or its client would pay them twice. */
+/** Returns the price of an expense on an invoice: without the taxes that the invoice adds itself, so that clients don't pay them twice. */
 export const billedAmount = (amount: number, taxes: Pick<Amounts[number], 'name' | 'value'>[], invoice?: Pick<Tax, 'details'> | null) =>
   roundMoney(taxes.filter(({ name }) => invoice?.details?.some((added) => counts(added) && added.name === name))
     .reduce((left, { value }) => left - (value ?? 0), amount))

@@ -76,7 +76,7 @@ test('each report adds up what is recorded, on the days of the reader, and its f
   await make(`payment/${shed.id}`, { amount: 50, paymentType: 'cash' })
   expect((await report('report')).totalPaid).toEqual({ total: 100, paid: 100 })
 
-  // What is left to invoice is what the invoice maker asks for, also for hours of no service. Nobody pays the taxes of a receipt twice.
+  // "To Invoice" equals the total of the invoice made from the same entries, without taxes that the expense includes already.
   const { data: labor } = await ask('GET project/labor')
   labor.design.children[0].rate = 60
   await make('calc?projectId=labor', labor)
