@@ -18,7 +18,7 @@ test('language, password and address are changed; the account is deleted, and ke
   const main = page.getByRole('main')
   const other = await openIn(await member(desk, { email }), '/settings/account')
 
-  // The page loads anew.
+  // Another language reloads the page.
   await Promise.all([page.waitForEvent('load'), main.getByRole('button', { name: 'Français' }).tap()])
   await main.getByRole('heading', { name: 'Langue' }).waitFor()
   await page.goto('/settings/account')
@@ -34,7 +34,7 @@ test('language, password and address are changed; the account is deleted, and ke
   await old.press('Enter')
   await page.waitForURL(/\/settings$/)
 
-  // The other browser has to sign in anew.
+  // After the password was changed, the other browser has to sign in again.
   await other.reload()
   await other.getByRole('dialog').getByLabel('Password').waitFor()
 

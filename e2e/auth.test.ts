@@ -11,7 +11,7 @@ async function signIn(page: Page, email: string, secret = password) {
 
 const headerOf = (page: Page) => page.getByRole('navigation', { name: 'Menu' })
 
-/** A request of the page's own user or guest. */
+/** Sends a request as the user or guest of the page. */
 const ask = (page: Page, method: string, url: string, body?: object) => page.evaluate(async ([method, url, body]) => {
   const stored = (key: string) => JSON.parse(localStorage[`ls.${key}`] || '""')
   const identity: Record<string, string> = stored('Token') ? { Authorization: `Bearer ${stored('Token')}` } : { 'Guest-Auth': stored('Guest-Auth') }

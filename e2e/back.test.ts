@@ -16,7 +16,7 @@ test('the browser\'s back closes what lies over the page, the newest first, and 
   await dialog.waitFor({ state: 'detached' })
   expect(new URL(page.url()).pathname).toBe('/')
 
-  // A page that was opened meanwhile has the first one behind it, once.
+  // On the next page, one step back closes the dialog, and another one leads to the first page.
   await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Focus' }).click()
   await page.getByRole('heading', { level: 1, name: 'Focus' }).waitFor()
   await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
@@ -53,7 +53,7 @@ test('a dialog that was still on its way when its user went back stays away', as
 test('a menu that covers a phone\'s page closes, and what it leads to is one step', async () => {
   const page = await openIn(await person(phone), '/focus')
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
-  // The two buttons share one place: a tap on each would be a double tap.
+  // Both buttons are at the same place, so tapping them one after the other would be a double tap.
   await page.getByRole('button', { name: 'Back' }).press('Enter')
   await page.getByRole('button', { name: 'Menu' }).tap()
   await home.waitFor()

@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { chromium, type Browser, type BrowserContext, type BrowserContextOptions, type Page, type Route } from 'playwright'
 import { findBrowser, withoutOthers } from '../tools/browser.js'
 
-/** The product under test: npm test starts one; BILDORA_URL names another, such as the one of npm run dev. */
+/** Address of the server to test. `npm test` starts one, and BILDORA_URL can name another, such as that of `npm run dev`. */
 export const url = process.env.BILDORA_URL ?? 'http://localhost:8080'
 
 export const phone = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
@@ -27,13 +27,13 @@ afterEach(async () => {
 })
 afterAll(() => browser.close())
 
-/** What still answers a request in place of the server may fail from here on: nobody waits for it. */
+/** Closes a browser. Route handlers that are still running may fail, as nobody waits for them. */
 async function leave(context: BrowserContext) {
   await Promise.all([context, ...context.pages()].map((place) => place.unrouteAll({ behavior: 'ignoreErrors' })))
   await context.close()
 }
 
-/** A browser of its own, as another person would have: its own storage and sign-in. */
+/** Opens a browser with its own storage and sign-in, as for another person. */
 export async function person(options: BrowserContextOptions = desk) {
   const context = await browser.newContext({ baseURL: url, ...options })
   contexts.push(context)
@@ -45,7 +45,7 @@ export async function open(path = '/', options?: BrowserContextOptions): Promise
   return openIn(await person(options), path)
 }
 
-/** One more tab of a browser. */
+/** Opens another tab in a browser. */
 export async function openIn(context: BrowserContext, path = '/') {
   const page = await context.newPage()
   page.on('pageerror', (error) => faults.push(error.stack ?? error.message))
@@ -53,13 +53,13 @@ export async function openIn(context: BrowserContext, path = '/') {
   return page
 }
 
-/** Lets a test answer for the script that holds a text: its name is a hash. */
+/** Handles requests for the script that contains this text. Its file name is a hash that changes with each build. */
 export const routeScript = (context: BrowserContext, text: RegExp, answer: (route: Route) => unknown) => context.route('**/*.js', async (route) => {
   const response = await route.fetch()
   await (text.test(await response.text()) ? answer(route) : route.fulfill({ response }))
 })
 
-/** The phone is in a pocket for a minute while something happens. */
+/** Hides the page while `happens` runs, and shows it again as if a minute had passed, like a phone that was in a pocket. */
 export async function inPocket(page: Page, happens: () => Promise<unknown>) {
   const see = (hidden: boolean) => page.evaluate((isHidden) => {
     const past = Date.now()
@@ -74,20 +74,20 @@ export async function inPocket(page: Page, happens: () => Promise<unknown>) {
 
 export const password = 'Ladder-and-brush-7'
 
-/** Asks the server without a browser. */
+/** Posts a form to the server without a browser. */
 const post = async (path: string, form: Record<string, string>) =>
   (await fetch(`${url}/vostrand/${path}`, { method: 'POST', body: new URLSearchParams(form) })).json()
 
-/** A new account; answers its address. */
+/** Creates an account and returns its email address. */
 export async function newAccount(name = 'member', email = `${name}.${crypto.randomUUID()}@example.com`) {
   await post('api/Account/Register', { Email: email, Password: password, ConfirmPassword: password })
   return email
 }
 
-/** The tokens and the user of a new sign-in. */
+/** Signs in without a browser, and returns the tokens and the user. */
 export const tokensOf = (email: string) => post('Token', { grant_type: 'password', client_id: 'bildora', username: email, password })
 
-/** Asks the server for an account, without a browser: const ask = await asker(email); await ask('POST', 'client', { name }) */
+/** Returns a function for requests without a browser: const ask = await asker(email); await ask('POST', 'client', { name }) */
 export async function asker(email: string) {
   const { access_token } = await tokensOf(email)
   return async (method: string, path: string, body?: object) => {
@@ -98,7 +98,7 @@ export async function asker(email: string) {
   }
 }
 
-/** A browser whose user is signed in, to a new account unless one is named. `stored` takes the place of what it would remember of that. */
+/** Opens a browser that is signed in, to a new account unless `email` names one. `stored` has more values for its local storage. */
 export async function member(options?: BrowserContextOptions, { email = '', ...stored }: Record<string, string> = {}) {
   const context = await person(options)
   email ||= await newAccount()
@@ -109,11 +109,11 @@ export async function member(options?: BrowserContextOptions, { email = '', ...s
   return context
 }
 
-/** A file for a field of pictures: 40 x 30 pixels of grey. */
+/** Returns a picture for a file field: 40 x 30 gray pixels. */
 export const photo = (name: string) => ({ name, mimeType: 'image/png', buffer: Buffer.from(wall, 'base64') })
 const wall = 'iVBORw0KGgoAAAANSUhEUgAAACgAAAAeCAIAAADRv8uKAAAAPklEQVRIie3VQQ0AMAwCwPl3gAUsYG4ytscl/TdpKHfSPZljcZ06wjXvVAUSlTlIFIvDYrEYLA6LxWK+YvECeHZXKC8XAJUAAAAASUVORK5CYII='
 
-/** Writes a signature into the pad that is open. */
+/** Draws a signature in the open dialog and saves it. */
 export async function sign(page: Page) {
   const pad = (await page.locator('.sign-capture canvas').first().boundingBox())!
   await page.mouse.move(pad.x + 40, pad.y + 60)
@@ -123,16 +123,16 @@ export async function sign(page: Page) {
   await page.getByRole('button', { name: 'Save' }).click()
 }
 
-/** The parts of a mail with long paragraphs are encoded. */
+/** Decodes a mail: if it has long paragraphs, its parts are in base64. */
 const plain = (mail: string) => mail.replace(/(?<=base64\r\n\r\n)[\w+/=]+(\r\n[\w+/=]+)*/g, (text) => Buffer.from(text, 'base64').toString())
 
-/** The mails to somebody, the oldest first. */
+/** Returns the mails to an address, the oldest first. */
 export function mailsTo(to: string) {
   const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
   return readdirSync(outbox).sort().map((file) => plain(readFileSync(join(outbox, file), 'utf8'))).filter((text) => text.includes(`To: ${to}`))
 }
 
-/** The page that a link in the newest mail to somebody leads to. */
+/** Returns the path of the link to a page in the newest mail to an address: linkIn(email, 'unsubscribe') */
 export const linkIn = (to: string, page: string) => new URL(new RegExp(`http\\S+/${page}/\\S+`).exec(mailsTo(to).at(-1)!)![0]).pathname
 
 const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
@@ -140,7 +140,7 @@ const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 interface Violation { id: string, nodes: { html: string, failureSummary: string }[] }
 declare const window: { axe: { run: (options: object) => Promise<{ violations: Violation[] }> } }
 
-/** What keeps somebody from reading or using a page. */
+/** Returns the accessibility problems of a page. */
 export async function barriersIn(page: Page, rules = {}) {
   await page.evaluate(axe)
   const { violations } = await page.evaluate((options) => window.axe.run(options), { rules, resultTypes: ['violations'], preload: false })

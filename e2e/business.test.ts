@@ -15,7 +15,7 @@ test('a new business is described with its logo, and heads its first estimate, i
   await dialog.getByLabel('Business Name').fill('Érable & Fils')
   await dialog.locator('input[type=file]').last().setInputFiles({ name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(logo, 'base64') })
   await dialog.locator('.business-logo').waitFor()
-  // Style, trade and taxes can wait.
+  // The steps for style, industry and taxes can be skipped.
   for (const title of ['Style', 'Industry', 'Taxes', 'Finalize Setup']) {
     await next.click()
     await dialog.getByRole('heading', { name: title, exact: true }).first().waitFor()
@@ -76,7 +76,7 @@ test('what a guest describes on the way to the client, style, taxes and cards, h
   expect(await title.evaluate((element) => getComputedStyle(element).color), 'white on the color of the chosen style').toBe('rgb(255, 255, 255)')
   expect(await page.evaluate(() => document.documentElement.scrollWidth), 'as wide as the phone').toBe(phone.viewport.width)
 
-  // Nobody has to be a client yet, and the invoice goes where the estimate went.
+  // An estimate can be sent to somebody who isn't a client. Its invoice suggests the same address.
   const sendTo = async () => {
     await page.getByRole('button', { name: 'Send to client' }).last().click()
     return dialog.getByLabel('To', { exact: true })

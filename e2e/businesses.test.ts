@@ -18,7 +18,7 @@ test('whoever is invited creates an account from the message, joins, and works i
   await dialog.getByRole('button', { name: 'Join' }).click()
   await expect.poll(async () => (await ask('GET', 'team')).map(({ email }: { email: string }) => email)).toContain(email)
   await dialog.waitFor({ state: 'detached' })
-  // An employee has no business to describe.
+  // An employee isn't asked to describe a business.
   await page.getByText('Kilbride & Roy').first().waitFor()
 })
 
@@ -57,7 +57,7 @@ test('a second business is made in the settings and switched to, while another t
   await first.reload()
   await first.getByText('Adaeze Okafor').waitFor()
 
-  // What is typed and not saved is not lost by a switch.
+  // Before the business is switched, the page asks about unsaved text.
   await first.goto('/settings/user')
   await first.getByLabel('First Name').fill('Roy')
   await first.getByRole('button', { name: 'Roy Painting' }).click()
@@ -65,7 +65,7 @@ test('a second business is made in the settings and switched to, while another t
   await dialog.getByRole('button', { name: 'Stay' }).click()
   expect(await first.getByLabel('First Name').inputValue()).toBe('Roy')
 
-  // A link to a member leads into the business that it names.
+  // A link with `business` switches to that business.
   const [{ id }] = (await ask('GET', 'userbusinesses')).businesses
   await second.goto(`/clients?business=${id}`)
   await second.getByText('Adaeze Okafor').waitFor()
@@ -78,7 +78,7 @@ test('a second business is made in the settings and switched to, while another t
   await second.getByRole('dialog').getByRole('button', { name: 'Delete' }).last().click()
   await second.getByRole('main').getByRole('button', { name: 'Alder Street Rentals' }).waitFor({ state: 'detached' })
 
-  // What was done there stays, and gets a name again without taking that of the business in which the page works.
+  // The records of the deleted business still exist. It can get a new name without changing that of the current business.
   await second.getByRole('main').getByRole('button', { name: /^roy/ }).click()
   await second.getByRole('dialog').getByLabel('Business Name').fill('Alder Homes')
   await second.getByRole('dialog').locator('.bd-btn-important').click()

@@ -1,7 +1,7 @@
 import { test } from 'vitest'
 import { member, newAccount, open, openIn, phone } from './browser'
 
-/** As npm test names the account for the build and for the server. */
+/** Email address of the support account. `npm test` sets it for build and server. */
 const support = process.env.VITE_SUPPORT_EMAIL ?? 'support@bildora.example'
 const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 

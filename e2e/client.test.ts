@@ -24,7 +24,7 @@ test('a client is made on the road, gets a contact, a property and a note, and b
   await press('Save')
   await row('Amara Okafor Ottawa, ON').waitFor()
 
-  // The last digits of the phone find her.
+  // The last digits of the phone number find the client.
   await page.getByPlaceholder('Search Clients...').fill('50196')
   await row('Harbour').waitFor({ state: 'detached' })
   await row('Amara').click()
@@ -52,7 +52,7 @@ test('a client is made on the road, gets a contact, a property and a note, and b
   await dialog('Select Client').getByRole('button', { name: 'Harbour' }).click()
   await press('Merge')
 
-  // Nothing is lost: she is a contact now, beside her own.
+  // After the merge, the client and her contact are both contacts of the other client.
   await page.getByText('Not Found').waitFor()
   await page.getByPlaceholder('Search Clients...').fill('')
   await row('Harbour').click()
@@ -78,7 +78,7 @@ test('a document chooses a known client or makes a new one, and a refusal loses 
   await page.waitForURL(/\/estimate\/\d+/)
   await page.getByRole('button', { name: 'Client Charlotte Nowak' }).click()
 
-  // Two letters of a new client offer who is known.
+  // After two letters, the field for a new client suggests existing ones.
   await press('Clear')
   await name.pressSequentially('Ch')
   await page.getByRole('option', { name: 'Charlotte' }).click()

@@ -19,7 +19,7 @@ test('dialogs work without a mouse', async () => {
   await expect.poll(() => focused.innerText()).toBe('askDialog')
   expect(await dialog.count()).toBe(0)
 
-  // What was chosen in the dialog may have ended the use of the button, or stand in its place by now.
+  // If the button that has opened the dialog was removed or disabled, the next one gets the focus.
   for (const [name, next, end] of [
     ['askDialog, medium', 'askDialog, wide', (button: HTMLElement) => button.remove()],
     ['askDialog, wide', 'askDialog, scrollOff', (button: HTMLElement) => button.setAttribute('disabled', '')],
@@ -30,7 +30,7 @@ test('dialogs work without a mouse', async () => {
     await expect.poll(() => focused.innerText()).toBe(next)
   }
 
-  // In Safari a press leaves the focus nowhere: it doesn't go to where an earlier dialog was opened.
+  // Safari doesn't focus a button that is clicked. The focus must not go to the button that opened an earlier dialog.
   await page.getByRole('button', { name: 'askDialog', exact: true }).evaluate((button: HTMLElement) => {
     (document.activeElement as HTMLElement).blur()
     button.click()
@@ -62,7 +62,7 @@ test('the second click of a double click does not press what the first one has u
   await below.evaluate((button, way) => { Object.assign(button.style, { position: 'relative', zIndex: '1', translate: way }) },
     `${over.x - under.x}px ${over.y - under.y}px`)
   await page.mouse.move(over.x + 10, over.y + 10)
-  /** The first, second or third of some quick clicks. */
+  /** Clicks as the first, second or third of several quick clicks. */
   async function click(clickCount: number) {
     await page.mouse.down({ clickCount })
     await page.mouse.up({ clickCount })
@@ -76,7 +76,7 @@ test('the second click of a double click does not press what the first one has u
   await click(2)
   await page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await ok.count()).toBe(1)
-  // Who goes on clicking has seen it.
+  // After some time, another click counts, because the user has seen the dialog.
   await page.clock.setFixedTime(now + 400)
   await click(3)
   await ok.waitFor({ state: 'detached' })

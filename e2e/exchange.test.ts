@@ -37,7 +37,7 @@ test('ten thousand clients come from a French spreadsheet, go out again and come
   await match(columns)
   await button('Importer').click()
   await page.getByText(/^La ligne 5\s002 ne peut pas être lue : elle a 2 colonnes, les autres en ont 6. Rien n’a été importé.$/).waitFor()
-  // What was matched stays.
+  // The chosen columns are kept after an error.
   await button('Fermer').last().click()
   expect(await dialog.getByRole('combobox', { name: 'Ville' }).inputValue()).toBe('19')
   await button('Annuler').click()
@@ -47,7 +47,7 @@ test('ten thousand clients come from a French spreadsheet, go out again and come
   await choose(listOf(lines))
   await match(columns)
   await importAll()
-  // A file that was imported is open with its columns.
+  // A file that was imported opens with the columns that were chosen.
   await page.setViewportSize(desk.viewport)
   await page.getByRole('button', { name: 'clients.csv', exact: true }).first().click()
   await importAll()

@@ -28,7 +28,7 @@ test('a client reads and answers behind the link of a mail, the business finds i
     await business.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
     await business.getByText(text).waitFor()
   }
-  /** Nothing lies over its last words. */
+  /** Expects that nothing covers the end of a post. */
   const isWhole = (page: Page, text: string) => expect.poll(() => page.getByText(text).evaluate((post) => {
     const { left, bottom } = post.getBoundingClientRect()
     return post.contains(document.elementFromPoint(left + 1, bottom - 1))
@@ -59,7 +59,7 @@ test('a client reads and answers behind the link of a mail, the business finds i
   const leave = await open(linkIn(address, 'unsubscribe'), phone)
   await leave.getByRole('button', { name: 'Unsubscribe' }).click()
   await leave.getByText('You will no longer receive emails from us.').waitFor()
-  // The client has read the first post, so the next one is worth a mail.
+  // The client has read the posts, so the next one is mailed.
   await business.getByRole('listitem').filter({ hasText: 'Which blue' }).getByRole('img', { name: 'Read' }).waitFor()
   await post('Got it.')
   await business.getByText(`${address} no longer wants to receive your emails.`).waitFor()

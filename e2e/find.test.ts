@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, member, newAccount, open, openIn, phone } from './browser'
 
-/** A business in the public directory. */
+/** Adds a business to the public directory. */
 async function listed(name: string, trade: number) {
   const ask = await asker(await newAccount('shop'))
   await ask('PUT', 'showroomsettings', { name, city: 'New York', latitude: 40.71, longitude: -74, published: true, publishedOnDirectory: true })

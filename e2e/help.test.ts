@@ -8,7 +8,7 @@ test('a question goes through a lost connection, is answered and voted on by som
   const name = `Two people, one invoice? ${crypto.randomUUID()}`
   await asking.getByLabel('Question').fill(name)
   await asking.getByLabel('Details').fill('The son pays.')
-  // The server gets it, and the answer is lost.
+  // The server saves the question, but the response is lost.
   await asking.route('**/question?*', async (route) => {
     await route.fetch()
     await route.abort()
@@ -23,7 +23,7 @@ test('a question goes through a lost connection, is answered and voted on by som
   await answering.getByRole('button', { name: 'Vote up' }).click()
   await answering.getByRole('button', { name: 'Write your answer' }).click()
   await answering.getByLabel('Add answer').fill('Type **both** addresses.')
-  // What was written and not sent outlives the page.
+  // Text that wasn't sent is still there after a reload.
   await answering.reload()
   await answering.getByRole('button', { name: 'Write your answer' }).click()
   await answering.getByRole('button', { name: 'Add', exact: true }).click()
@@ -65,7 +65,7 @@ test('a bubble that was closed stays away, and leads to the payments while the b
   await page.getByRole('tab', { name: 'All' }).click()
   await page.getByRole('button', { name: 'Enable Credit Card Payments' }).click()
   await page.waitForURL(/settings\/payment/)
-  // Another window has linked an account meanwhile.
+  // A payment account was linked in another window.
   await ask('PUT', 'showroomsettings', { name: 'Roy', merchantId: 'R0Y' })
   await Promise.all([page.waitForResponse(/showroomsettings/), page.goto('/settings/payment')])
   await page.waitForFunction(() => localStorage.getItem('ls.help-bubble-cc-payment-enabled'))

@@ -13,7 +13,7 @@ test.each([['desk', desk], ['phone', phone]])('an account is created where an ad
   await page.getByLabel('Password').fill(password)
   await page.getByLabel('Password').press('Enter')
   await page.waitForURL(/\/(\?|$)/)
-  // Next comes the description of the business.
+  // Then a dialog asks for the description of the business.
   await page.getByRole('dialog').waitFor()
 })
 

@@ -10,7 +10,7 @@ test('an address is found while it is typed, and fills its fields', async () => 
   await line.press('Enter')
   await expect.poll(() => line.inputValue()).toBe('123, Main Street')
   const fields = ['City', 'State or Province', 'ZIP Code or Postal Code'].map((name) => page.getByLabel(name).first().inputValue())
-  // The server knows the town, but not the street: nothing is made up for it.
+  // The server knows the town, but not the street, so it doesn't guess the ZIP code.
   expect(await Promise.all(fields)).toEqual(['Springfield', 'IL', ''])
 })
 

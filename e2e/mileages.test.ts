@@ -5,7 +5,7 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   const email = await newAccount()
   const ask = await asker(email)
   const client = await ask('POST', 'client', { name: 'Luis Feld', addressLine1: '12, Elm Street', latitude: 45.42, longitude: -75.69 })
-  // The page shows the trips of this year: on its first morning the last ones would be missing.
+  // A fixed date, because the page only shows the trips of this year: on January 1, these could be from the year before.
   const now = Date.parse('2026-06-15T18:00:00Z')
   const start = now - 4 * 36e5
   // Twenty minutes at home, a quarter of an hour on the road, then at work, and back.
@@ -16,7 +16,7 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   }
 
   const { workspace } = await ask('GET', 'profile')
-  // Not the device that was on the way: its trips are shown all the same.
+  // This browser is not the device that has recorded the trips, but shows them.
   const context = await member(phone, { email, [`MileageLastClientId-${workspace}`]: String(client.id) })
   await context.clock.install({ time: now })
   const page = await openIn(context, '/mileages')
@@ -44,7 +44,7 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   const field = page.getByLabel('Distance mi')
   await expect.poll(() => field.inputValue()).toBe('10')
   await page.getByLabel('Mileage Rate').fill('0.7')
-  // As the last one was for.
+  // The client of the last mileage is selected.
   await page.getByRole('button', { name: 'Client Luis Feld' }).waitFor()
   await page.getByRole('button', { name: 'Save' }).click()
   await distance.getByText('0 mi', { exact: true }).waitFor()

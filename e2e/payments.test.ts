@@ -43,7 +43,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await desk.getByRole('button', { name: 'Ignore' }).click()
   await sendMail(desk)
 
-  // The client signs once the card is typed, has one refused and pays with the other.
+  // The client enters a card and signs. The first card is refused, the second one works.
   const offer = linkIn(mailsTo(clientEmail).at(-1)!)
   const hand = await open(offer, { ...phone, timezoneId: 'Pacific/Auckland' })
   await hand.getByRole('button', { name: 'Pay $300.00', exact: true }).click()
@@ -60,7 +60,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   expect(await ask('GET', `project/${id}`)).toMatchObject({ status: 2, paidAmount: 300 })
   expect(mailsTo(email).at(-1)).toContain('Payment received')
 
-  // The invoice asks for the rest, in parts. It is due already.
+  // The invoice is for the rest, in several payments, and already due.
   await desk.reload()
   await desk.getByRole('button', { name: 'Create Invoice' }).first().click()
   await desk.waitForURL(/\/invoice\/\d+/)
@@ -90,9 +90,9 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
     await desk.getByText(`Balance:$${amount}`).first().waitFor()
   }
   await balance('700.00')
-  // The client lives where it is tomorrow already, and reads the days of the invoice on paper.
+  // In the client's time zone it is already the next day, but the page shows the dates of the invoice.
   expect(await hand.getByText('Jan 05, 2026').count()).toBe(3)
-  // The answer gets lost: another try pays nothing twice.
+  // The response is lost. Another try must not charge the card twice.
   await hand.route('**/api/payment/**', async (route) => {
     await route.fetch()
     await route.abort()
@@ -109,12 +109,12 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await hand.getByText('The payment was successful.').waitFor()
 
   await balance('250.00')
-  // A reload would drop what is typed.
+  // The browser asks before a reload that would lose what was typed.
   await desk.getByLabel('Payment', { exact: true }).fill('120')
   const [question] = await Promise.all([desk.waitForEvent('dialog'), desk.evaluate(() => { setTimeout(() => location.reload()) })])
   expect(question.type()).toBe('beforeunload')
   await Promise.all([desk.waitForEvent('load'), question.accept()])
-  // A zero too many is asked about.
+  // If the amount is higher than the balance, the page asks.
   await desk.getByLabel('Payment', { exact: true }).fill('2500')
   await desk.getByRole('button', { name: 'Add Payment' }).first().click()
   await desk.getByText('This is $2,250.00 more than the balance.').waitFor()
@@ -126,13 +126,13 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await desk.waitForURL(`**/invoice/${invoice}`)
   expect(mailsTo(clientEmail).at(-1)).toContain('$250.00')
   expect(await ask('GET', `project/${invoice}`)).toMatchObject({ status: 8, paidAmount: 1000 })
-  // The client's page is older than that payment.
+  // The client's page was loaded before that payment.
   await payByCard(hand, '250.00')
   await hand.getByText('This document is already paid.').waitFor()
   await hand.getByRole('button', { name: 'OK' }).click()
   await hand.getByLabel('Card Number').waitFor({ state: 'detached' })
 
-  // A payment that is taken out of the books is due again.
+  // The amount of a deleted payment is due again.
   await desk.goto(`/invoice/payments/${invoice}`)
   await desk.locator('dl > div').filter({ hasText: 'Cash' }).getByRole('button').click()
   await desk.getByRole('dialog').getByRole('button', { name: 'More' }).click()
@@ -145,7 +145,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   await desk.getByRole('button', { name: 'No', exact: true }).click()
   await desk.waitForURL(`**/invoice/${invoice}`)
 
-  // A refund opens it again; a second press gives nothing back.
+  // A refund makes the amount due again. A second click doesn't refund it twice.
   await desk.goto(`/invoice/payments/${invoice}?tab=refund`)
   await desk.getByRole('tab', { name: 'Refund' }).click()
   await desk.getByText('What was paid on the estimate is refunded there.').waitFor()

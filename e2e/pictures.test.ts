@@ -53,7 +53,7 @@ test('photos of an estimate are drawn on with keys and a finger, and seen so aga
     return data.some((value, index) => index % 4 === 0 && value > 200 && data[index + 3] > 100)
   })
   await expect.poll(isRed).toBe(true)
-  // Paper takes the page as it stands, in another size.
+  // For printing, the page only changes its size: picture and drawing have to shrink together.
   expect(await drawn.evaluate(({ parentElement: frame }) => {
     frame!.style.width = '90px'
     return ['img', 'canvas'].map((part) => frame!.querySelector(part)!.clientWidth)

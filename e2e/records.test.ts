@@ -23,7 +23,7 @@ test('what was typed survives a refresh, another tab, a refused save and a carel
   const [page, other] = [await openIn(context, '/clients'), await openIn(context)]
   const address = await newClient(page, 'Zoé Neuve')
 
-  // A refresh keeps what is not saved yet, and a second tab changes another field alone.
+  // A refresh keeps unsaved text. A second tab only saves the field that was changed there.
   await phone(page).fill('613 555 0100')
   await page.evaluate(() => window.dispatchEvent(new Event('online')))
   await other.goto(address)
@@ -31,7 +31,7 @@ test('what was typed survives a refresh, another tab, a refused save and a carel
   await save(other)
   await other.waitForURL('**/clients')
 
-  // A refused save says so and keeps the text; a step back asks.
+  // If saving fails, the page says why and keeps the text. Going back asks first.
   await writes(page, (route) => route.fulfill({ status: 500, json: { errorMsg: 'The disk is full.' } }))
   await save(page)
   await page.getByText('The disk is full.').waitFor()
@@ -72,7 +72,7 @@ test('whoever opens a row far down and comes back finds it, brought up to date',
   await page.reload()
   for (const _ of [1, 2, 3]) await page.getByRole('button', { name: 'Load more' }).click()
   const row = page.getByRole('link', { name: 'Client 251' })
-  // The last page stands below; rows far from sight are not drawn.
+  // The list only draws the rows near the visible ones, so this scrolls up until the row appears.
   await expect.poll(async () => {
     await page.mouse.wheel(0, -500)
     return row.isVisible()
@@ -84,7 +84,7 @@ test('whoever opens a row far down and comes back finds it, brought up to date',
   await save(page)
   await page.getByRole('link', { name: 'Client 251b' }).waitFor()
   expect(Math.abs((await row.boundingBox())!.y - before!.y)).toBeLessThan(60)
-  // No more rows than a key can redraw at once.
+  // The number of drawn rows is limited, so that each key press can redraw them quickly.
   expect(await page.getByRole('listitem').count()).toBeLessThan(270)
 })
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, linkIn, mailsTo, member, newAccount, open, openIn, password, phone } from './browser'
 
-/** An account with a business of this name. */
+/** Creates an account with a business of this name. */
 async function business(name: string) {
   const email = await newAccount('business')
   const ask = await asker(email)
@@ -24,7 +24,7 @@ test('a request goes to a business and to somebody without an account, both bid,
   await page.getByRole('dialog').getByRole('button', { name: 'Send' }).click()
   await page.waitForURL('**/requests')
 
-  // Whoever creates an account in order to bid comes back to the request.
+  // Somebody who creates an account in order to bid returns to the request.
   const first = await openIn(await member(desk, dan.signedIn), linkIn(dan.email, 'lead-preview'))
   const second = await open(linkIn(newcomer, 'lead-preview'), phone)
   await second.getByRole('button', { name: 'I Want To Bid' }).tap()
@@ -46,7 +46,7 @@ test('a request goes to a business and to somebody without an account, both bid,
     await bidder.getByRole('dialog').waitFor({ state: 'detached' })
   }
 
-  // The mail of a bid leads to where it is answered; the request shows both.
+  // The mail about a bid links to the page where it is answered. The request shows both bids.
   const answer = /http\S+\/bid-response\/\S+/.exec(mailsTo(roy.email).at(-1)!)![0]
   await page.goto(`/request/${id}`)
   await page.getByRole('button', { name: '$1,200.00' }).waitFor()

@@ -24,7 +24,7 @@ test('two clients take the same time on their phones: one gets it, the other rea
   await other.reload()
   await other.getByText('Confirmed').waitFor()
 
-  // The business closes on that weekday, and sees both appointments.
+  // The business sets this weekday to closed, and sees both appointments.
   const page = await openIn(await member(undefined, { email }), '/settings/openhours')
   await page.getByRole('button', { name: 'Closed' }).nth(1).click()
   await expect.poll(() => page.getByRole('button', { name: 'Closed', pressed: true }).count()).toBe(3)

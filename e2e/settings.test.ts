@@ -11,7 +11,7 @@ test('the first business is made in the settings, and a second one after a quest
     if (button === 'Add') await dialog.filter({ hasText: 'Kilbride & Roy' }).getByRole('button', { name: 'Create' }).click()
     await dialog.getByLabel('Business Name').fill(name)
     await dialog.getByRole('button', { name: 'Save' }).click()
-    // The next step is heard by its title.
+    // The dialog for the next step has the focus, so that screen readers announce its title.
     await page.locator('[role=dialog]:focus').waitFor()
     await dialog.getByRole('button', { name: 'Skip' }).click()
     await page.getByRole('main').getByRole('button', { name }).waitFor()

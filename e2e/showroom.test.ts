@@ -5,7 +5,7 @@ import { asker, desk, mailsTo, member, newAccount, open, openIn, phone, url } fr
 
 const photo = readFileSync(new URL('../docs/home.png', import.meta.url))
 
-/** Writes into the form that is on the screen, and sends it. */
+/** Fills in the contact form and sends it. */
 async function write(page: Page | FrameLocator, name: string) {
   await page.getByLabel(/^Name/).fill(name)
   await page.getByLabel('Email').fill('dora@example.com')
@@ -47,7 +47,7 @@ test('a page is made, published and found; who writes through its form, there or
 
   await owner.goto('/settings/leads')
   const [, form, business] = /form="(\w+)" business="(\d+)"/.exec(await owner.getByText('[bildora').innerText())!
-  // Another site, in whose pages the browser keeps nothing for ours.
+  // On another website, the form can't use what the browser stores for Bildora.
   const website = await open(`${url.replace('localhost', '127.0.0.1')}/policy`, phone)
   await website.setContent(`<iframe src="${url}/form-emb/${form}?businessId=${business}" width="380" height="800"></iframe>`)
   const framed = website.frameLocator('iframe')

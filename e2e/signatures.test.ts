@@ -19,7 +19,7 @@ test.each([
 
   const page = await open(`/estimate-preview/${shareId}`, options)
   await page.getByText('We build for Adaeze Okafor.').waitFor()
-  // The page asks for it before its scripts have arrived, and they don't ask again.
+  // The page requests the estimate before its scripts have loaded, and these must not request it again.
   const asked = () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('/api/shoppingitem')).length
   expect(await page.evaluate(asked)).toBe(1)
   await page.getByRole('button', { name: 'Accept' }).first().click()

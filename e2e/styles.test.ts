@@ -74,7 +74,7 @@ test('what is printed while it is written stands on paper as its readers see it'
     await page.getByLabel('Quantity').first().waitFor()
     await page.emulateMedia({ media: 'print' })
     expect(await page.evaluate(() => {
-      // Some browsers print what stands there when the event ends.
+      // Some browsers print the page as it is when this event ends.
       dispatchEvent(new Event('beforeprint'))
       const seen = (what: string) => [...document.querySelectorAll<HTMLElement>(what)].filter((element) => element.checkVisibility())
       const buttons = seen('button').map(({ innerText }) => innerText).filter(Boolean)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, mailsTo, member, newAccount, openIn, phone } from './browser'
 
-/** Takes up the newest invitation to an address. */
+/** Accepts the newest invitation to an address. */
 async function join(email: string) {
   const key = /joinTeam=([\w-]{43})/.exec(mailsTo(email).at(-1)!.replace(/=\r?\n/g, '').replaceAll('=3D', '='))![1]
   await (await asker(email))('PUT', `team/${key}`)
@@ -24,7 +24,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await dialog.getByLabel('Default Salary Hourly Rate').fill('31.50')
   await press('Send')
   await page.getByText('The invite was sent to').waitFor()
-  // The dialog that has closed below leaves the focus where it is.
+  // Closing the dialog below must not take the focus from this one.
   await dialog.locator('button:focus').filter({ hasText: 'OK' }).press('Enter')
   await page.getByText('Pending').waitFor()
   await join(kim)
@@ -46,7 +46,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await press('Save')
   await page.getByRole('button', { name: 'Assignee: Roof crew' }).waitFor()
   await page.getByRole('button', { name: 'Finalize' }).click()
-  // Its link opens a job to read; who it was given to goes on working.
+  // The link in the mail opens the job to read. Members to whom it is assigned can still work on it.
   await ask('POST', 'share', { action: 7, id: job.id, email: kim, subject: 'Job', body: 'Please' })
 
   const theirs = await openIn(await member(phone, { email: kim, ProjectTab: 'all' }), '/jobs')
@@ -59,7 +59,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
 
   const { userId } = (await ask('GET', 'team')).find((member: { email: string }) => member.email === kim)
   const next = await ask('POST', 'project', { typeId: 2, name: 'Seal the duct', assignee: Number(userId) })
-  // Suspended with one tap, which asks; their work stays.
+  // "Suspend" asks for a confirmation. The member's jobs stay.
   await page.goto('/settings/team')
   await page.getByRole('button', { name: /^kim/ }).click()
   expect(await dialog.getByLabel('Default Salary Hourly Rate').inputValue()).toBe('31.50')
@@ -70,7 +70,7 @@ test('a member is invited in the settings, a job goes to a team of two, and one 
   await theirs.getByText('You no longer work for this business.').waitFor()
   await theirs.waitForURL('/')
 
-  // Somebody else does what they had to do.
+  // The job of the suspended member is assigned to somebody else.
   await page.goto(`/job/${next.id}`)
   await page.getByRole('button', { name: 'Assignee: kim' }).click()
   await dialog.getByRole('checkbox', { name: /^marc/ }).check()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, open, openIn, phone } from './browser'
 
-/** A photo of a receipt, taken from the wrong side of the counter and slanted. */
+/** Returns a photo of a receipt that lies on its side and is slanted. */
 async function photo(rows: [string, string?][]) {
   const page = await open('/robots.txt', { viewport: { width: 620, height: 760 } })
   await page.setContent(`<body style="background: #776"><table style="width: 500px; margin: 180px 40px; padding: 16px; background: #fff; font: 22px monospace; rotate: 99deg">
@@ -47,14 +47,14 @@ test('a photographed receipt becomes an expense with its taxes, account and cate
   await page.getByLabel('Category').selectOption('Materials')
   await page.getByRole('button', { name: 'Project/Job No Projects' }).click()
   await page.getByRole('dialog').getByText('Prime the fence').click()
-  // Half a receipt belongs to somebody else.
+  // Only half of the receipt belongs to this expense.
   await page.getByLabel('Before Taxes').fill('50')
   await page.getByRole('button', { name: 'Save' }).click()
   const row = page.getByRole('link', { name: 'Northside Hardware' })
   await row.getByText('Materials').waitFor()
   await row.getByText('$57.49').waitFor()
   expect((await ask('GET', `expenses?projectId=${job.id}&excludeInvoiced=true`)).all.items).toMatchObject([{ value: 57.49 }])
-  // The month counts what is confirmed.
+  // The total of the month only has validated expenses.
   const total = page.getByText(`Total (${month}):$`)
   await total.getByText('$57.49').waitFor()
   await page.getByRole('button', { name: 'Validated, Northside Hardware' }).click()
@@ -87,11 +87,11 @@ test('a linked bank brings its transactions once, and each is confirmed by a tap
   const fuel = page.getByRole('button', { name: 'Validated, Mill Lane Fuel' })
   await Promise.all([page.waitForResponse((answer) => answer.request().method() === 'PUT'), fuel.first().click()])
   await page.reload()
-  // The list of the last visit stands there until the new one has come.
+  // After a reload, the page shows the list of the last visit until the new one has loaded.
   await expect.poll(() => fuel.evaluateAll((ticks) => ticks.map((tick) => tick.ariaPressed).sort().slice(-2))).toEqual(['false', 'true'])
   expect(await fuel.count()).toBeLessThan(6)
 
-  // A server without a bank: the address leads to the other settings.
+  // On a server without banks, the address leads to the other settings.
   await page.route(/api\/profile/, async (route) => route.fulfill({ json: { ...await (await route.fetch()).json(), hasBanks: false } }))
   await page.goto('/settings/banking')
   await page.getByRole('link', { name: 'Payment Account' }).waitFor()

@@ -19,12 +19,12 @@ const wish = v.object({
   impersonateGroupId: optionalNumber,
 })
 const { AgendaNextTodayEvents } = FocusPriority
-/** More would push everything else out of sight. */
+/** Maximum number of appointments in the attention list, so that its other entries stay visible. */
 const mostInFocus = 20
 
-/** The appointments of a day, a week or a month, of a document or of a client. */
+/** Adds the routes for appointments, and today's appointments to the attention list. */
 export function agenda({ route, db, agenda, attention }: House) {
-  /** In their colours, with the place where their phone was last. */
+  /** Returns the members whose calendars are shown, with their color and the last known position of their phone. */
   function usersOf({ caller }: MemberAsk, whose: Shown): AgendaUser[] {
     const shown = shownMembers(db, caller, whose)
     return membersOf(db, colleaguesIn(db, caller.workspace), () => false).flatMap(({ userId: id, userName, color }) => {
@@ -65,7 +65,7 @@ export function agenda({ route, db, agenda, attention }: House) {
     const timeZone = timeZoneOf(db, ask.caller.user)
     const midnight = momentIn(`${laterDay(dayIn(now, timeZone), 1)}T00:00:00`, timeZone)
     const { items } = agenda.list(ask, {
-      // Those of colleagues would push one's own out of sight.
+      // Only the user's own appointments: those of colleagues could fill the list.
       where: sql`endDate > ${now} and startDate < ${midnight} and ${agenda.takesPlace} and ${agenda.isPlanned}
         and ${calendarOf(db, ask.caller.workspace, [ask.caller.user])}`,
       order: sql`startDate`, take: mostInFocus,

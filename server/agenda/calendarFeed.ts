@@ -16,18 +16,18 @@ const statuses: Partial<Record<AgendaStatus, ICalEventStatus>> = {
   [AgendaStatus.Canceled]: ICalEventStatus.CANCELLED,
 }
 
-/** The calendar itself would fold them sign by sign: of thousands that takes seconds, and few of their lines are long. */
+/** Returns the text of an event. Only long lines are folded, because the library needs seconds to check thousands of short ones. */
 const textOf = (event: ICalEvent) =>
   event.toString().split('\r\n').map((line) => (Buffer.byteLength(line) > 74 ? foldLines(line) : line)).join('\r\n')
 
-/** Somebody's appointments for the calendar of their phone or mail program, which asks for them without signing in. */
+/** Adds the route by which calendar programs load a user's appointments. The address is secret, as they don't sign in. */
 export function calendarFeed({ route, db, agenda, clients }: House) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
 
   route('GET /calendar/:shareId', 'public', ({ params }, reply) => {
     const reader = db.get<{ id: number }>(sql`select id from user
       where settings ->> 'iCalendarShareId' = ${params.shareId} and settings ->> 'iCalendarEnabled'`)
-    // Of all businesses in which they work: whoever switches from one to the other goes on seeing both there.
+    // The appointments of all businesses in which the user works, whichever is open in the application.
     const places = db.all<{ user: number, workspace: number }>(sql`select user, workspace from member where user = ${reader?.id} order by id`)
       .map((member) => ({ ...member, rights: profileOf(db, member) })).filter(({ rights }) => isVisible(rights.agenda))
     if (!places.length) throw notFound()

@@ -13,15 +13,15 @@ import { readerZone } from './openHours'
 
 interface Closure { id: number, user: number | null, opens: string, closes: string, active: number }
 
-/** The holidays of a business, and the time off of its members. */
+/** Adds the routes for the holidays of a business and the time off of its members. */
 export function closures({ route, db }: House) {
-  // Holidays have no user.
+  // A row without a user is a holiday of the whole business.
   db.run(sql`create table if not exists closure (
     id integer primary key autoincrement, workspace integer not null references workspace, user integer references user,
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists closure_workspace on closure (workspace, closes)`)
 
-  // Days of the business: a device elsewhere shows them with the same clock times.
+  // The time zones of the reader and of the business. Times are converted between them, so that both show the same clock times.
   const zones = (ask: MemberAsk) => [readerZone(db, ask), businessZone(db, ask.caller.workspace)] as const
   function shown(ask: MemberAsk, { id, opens, closes, active }: Closure): OpenHourException {
     const [here, there] = zones(ask)
@@ -52,7 +52,7 @@ export function closures({ route, db }: House) {
       values (${workspace}, ${isPersonal(ask) ? user : null}, ${opens}, ${closes}, ${active}) returning id, user, opens, closes, active`)!)
   })
 
-  /** One's own time off, and for owners the holidays. */
+  /** Returns the entry that a request names. Members may only change their own time off, and only owners may change holidays. */
   function own({ caller, params }: MemberAsk) {
     const closure = db.get<Closure>(sql`select id, user, opens, closes, active from closure where id = ${params.id} and workspace = ${caller.workspace}`)
     if (!closure) throw notFound()
@@ -68,7 +68,7 @@ export function closures({ route, db }: House) {
   route('DELETE openhourexceptions/:id', 'user', (ask) => { db.run(sql`delete from closure where id = ${own(ask).id}`) })
 }
 
-/** Holidays of the business and time off of a member, from a moment on. */
+/** Returns the holidays of the business and the time off of a member that end after `start`. */
 export const closedSpans = (db: Database, workspace: number, user: number, start: number) => db.all<Closure>(sql`
   select id, user, opens, closes, active from closure
   where workspace = ${workspace} and active and ifnull(user, ${user}) = ${user} and max(opens, closes) > ${new Date(start)}`)

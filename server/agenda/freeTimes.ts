@@ -12,11 +12,11 @@ import { calendarOf } from './shownMembers'
 interface Visitors { workspace: number, users: number[] }
 type Item = NonNullable<ReturnType<House['agenda']['get']>>
 
-/** The days from tomorrow on in which clients can book. */
+/** Number of days, from tomorrow on, for which clients can book. */
 const bookable = 14
 const quarter = 15 * 60_000
 
-/** Who comes to an appointment: whoever has it, of a team everybody; whoever offers it while there is none, or when they have left. */
+/** Returns who comes to an appointment: the assigned member or team, or `user`, who sends the link, if there is nobody else. */
 function visitorsOf({ db }: House, { workspace, user }: { workspace: number, user: number }, item?: Item): Visitors {
   const team = teamsNamed(db, [item?.assigneeGroupId]).get(item?.assigneeGroupId ?? 0)
   const visitors = team?.members ?? [Number(item?.assignee ?? item?.userId ?? user)]
@@ -24,7 +24,7 @@ function visitorsOf({ db }: House, { workspace, user }: { workspace: number, use
   return { workspace, users: users.length ? users : [user] }
 }
 
-/** When all of them are free within the opening hours, with some time around each appointment for the way there. */
+/** Returns when all `users` are free during opening hours. `aroundSec` is kept free around each appointment for the way there. */
 export function freeSpans({ db, agenda }: House, { workspace, users }: Visitors, range: Span, { except = 0, aroundSec = 0 } = {}) {
   const around = aroundSec * 1000
   const busy = agenda.find(sql`workspace = ${workspace} and ${calendarOf(db, workspace, users)} and id <> ${except} and ${agenda.takesPlace}
@@ -34,7 +34,7 @@ export function freeSpans({ db, agenda }: House, { workspace, users }: Visitors,
   return withoutSpans(joinSpans(openSpans(db, workspace, range)), [...busy, ...away])
 }
 
-/** The times that a client can choose from, one after the other, as long as the appointment that is moved. */
+/** Returns the times that a client can choose from. Each is as long as the appointment, or as the member's default duration. */
 export function freeSlots(house: House, sender: { workspace: number, user: number }, now: Date, item?: Item): ScheduleSlot[] {
   const visitors = visitorsOf(house, sender, item)
   const { workspace, users: [user] } = visitors

@@ -8,19 +8,19 @@ import type { House } from '../core/house'
 import { check, Refusal } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
-/** Weekday and clock time of the business: as moments they would move by an hour whenever clocks change. */
+/** One row of opening hours, in clock times of the business. Stored as moments, they would be an hour off in summer or winter. */
 interface Hours { id: number, weekday: number, opens: string, closes: string, active: number }
 
 const [monday, friday, saturday] = [1, 5, 6]
 
-/** When a business is open. */
+/** Adds the routes for the opening hours of a business. */
 export function openHours({ route, db }: House) {
   db.run(sql`create table if not exists openhour (
     id integer primary key autoincrement, workspace integer not null references workspace, weekday integer not null,
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists openhour_workspace on openhour (workspace)`)
 
-  /** The whole week, as moments at which the reader's device shows these clock times. */
+  /** Returns the opening hours of this week, as moments at which the reader's device shows the clock times of the business. */
   function weekOf(ask: MemberAsk): OpenHoursAnswer {
     const { caller } = ask
     const { workspace } = caller
@@ -50,7 +50,7 @@ export function openHours({ route, db }: House) {
       where id = ${id} and workspace = ${ask.caller.workspace}`)
     return weekOf(ask)
   })
-  /** The hours keep their clock times, and are those of another place from now on. */
+  /** Moves the business to another time zone. Its opening hours keep their clock times: 8:00 stays 8:00. */
   route('PUT openhours/zone', 'owner', (ask) => {
     const { timeZone } = check(v.object({ timeZone: v.string() }), ask.body)
     if (!knownZone(timeZone)) throw new Refusal(400, 'invalid', 'timeZone')
@@ -70,17 +70,17 @@ export function openHours({ route, db }: House) {
   })
 }
 
-/** By whose clock a page tells and reads times of the business. */
+/** Returns the time zone in which a page shows and sends times of the business: that of the device, else that of the business. */
 export const readerZone = (db: Database, { caller, query }: MemberAsk) => knownZone(query.timeZone) ?? businessZone(db, caller.workspace)
 
-/** Until somebody changes them, a business is open from Monday to Friday. */
+/** Default opening hours: Monday to Friday from 8:00 to 17:00. */
 const usual = Array.from({ length: saturday + 1 }, (_, weekday) =>
   ({ weekday, opens: '08:00:00', closes: '17:00:00', active: Number(weekday >= monday && weekday <= friday) }))
 
 const hoursOf = (db: Database, workspace: number) => db.all<Hours>(sql`
   select id, weekday, opens, closes, active from openhour where workspace = ${workspace} order by weekday, opens, id`)
 
-/** The usual week becomes the business's own when somebody looks at it, so that its hours can be changed. */
+/** Stores the default opening hours for a business that has none yet, so that they can be changed. */
 function keepWeek(db: Database, workspace: number) {
   if (hoursOf(db, workspace).length) return
   for (const { weekday, opens, closes, active } of usual) {
@@ -89,18 +89,18 @@ function keepWeek(db: Database, workspace: number) {
   keepZone(db, workspace)
 }
 
-/** An end before its start lies on the next day. */
+/** Returns when a business opens and closes on a day. A closing time before the opening time belongs to the next day. */
 function momentsOf({ opens, closes }: Pick<Hours, 'opens' | 'closes'>, day: string, timeZone?: string) {
   return [momentIn(`${day}T${opens}`, timeZone), momentIn(`${closes > opens ? day : laterDay(day, 1)}T${closes}`, timeZone)]
 }
 
-/** When a business is open between two moments. */
+/** Returns the periods between two moments in which a business is open. */
 export function openSpans(db: Database, workspace: number, { start, end }: Span): Span[] {
   const timeZone = businessZone(db, workspace)
   const own = hoursOf(db, workspace)
   const hours = (own.length ? own : usual).filter(({ active }) => active)
   const spans: Span[] = []
-  // Hours that began the evening before reach into the first day.
+  // Begins one day earlier, because opening hours can end after midnight.
   for (let day = laterDay(dayIn(new Date(start), timeZone), -1); day <= dayIn(new Date(end), timeZone); day = laterDay(day, 1)) {
     for (const entry of hours.filter(({ weekday }) => weekday === new Date(day).getUTCDay())) {
       const [from, to] = momentsOf(entry, day, timeZone).map((time) => time.getTime())

@@ -7,10 +7,10 @@ import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
 
-/** So many at a time, before others are answered. */
+/** Number of reminders sent in a row before other requests get a turn. */
 const most = 50
 
-/** Reminds clients of their appointments: once a minute is often enough for half an hour before. */
+/** Sends clients reminders of their appointments. Checks every minute which ones are due. */
 export function reminders(house: House) {
   const { db, closing } = house
   let isAtWork = false
@@ -40,14 +40,14 @@ export function reminders(house: House) {
   })
 }
 
-/** Sends what is due. Of two reminders that fell due while the server was off, one goes out. */
+/** Sends the reminder of an appointment if one is due. If several fell due while the server was off, only one is sent. */
 function remind(house: House, id: number, now: string) {
   const { db, agenda } = house
   const item = agenda.get(id)
-  // Others may have changed it meanwhile.
+  // The appointment may have been changed since the list of due reminders was read.
   if (!item?.remindOn || item.remindOn > now) return
   const left = item.remindsOn?.filter((moment) => moment > now) ?? []
-  // First, so that a mail that can't be written is not tried again each minute.
+  // Marked as done before sending, so that a mail that fails is not tried again every minute.
   db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${id}`)
   if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${id} and ${agenda.takesPlace}`)) return
   try {
@@ -60,7 +60,7 @@ function remind(house: House, id: number, now: string) {
 function write(house: House, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<House['agenda']['get']>>) {
   const { db, agenda, clients, settings } = house
   const client = clients.get(clientId)
-  // Guests write to nobody: there could be any number of them.
+  // Users without an account send no reminders: anybody could create any number of them to send spam.
   const isAccount = !!db.get(sql`select 1 from user where id = ${userId} and guest is null`)
   if (!client || client.deleted || !isAccount) return
   const workspace = agenda.workspaceOf(id)
@@ -72,7 +72,7 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
   }
   const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]
-  // Nobody asks at this moment, so the address by which the time was set leads back here.
+  // Without a request, the address for links is the configured one, or else the one stored with the appointment.
   const frame = { ...house, settings: { ...settings, address: settings.address ?? site ?? undefined } }
   const ask = { caller: sender, language, who: `account ${userId}` }
   if (client.email) mailToClient(frame, ask, { email: client.email, subject, body })

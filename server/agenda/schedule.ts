@@ -29,7 +29,7 @@ const range = v.object({
   startDate: requiredMoment, endDate: requiredMoment, impersonateUserId: optionalNumber, impersonateGroupId: optionalNumber,
 })
 
-/** Clients choose a time by a link, without an account, or confirm the one that was set. */
+/** Adds the routes by which clients without an account choose a time for an appointment, or confirm a proposed one. */
 export function schedule(house: House) {
   const { route, db, agenda, clients, kinds, links, shareActions, settings } = house
   const tries = attempts()
@@ -40,14 +40,14 @@ export function schedule(house: House) {
   route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
     const { startDate, endDate, ...whose } = check(range, withoutEmpty(query))
     const [start, end] = [startDate, endDate].map((date) => Date.parse(date))
-    // Everybody waits while thousands of years are looked through.
+    // Searching thousands of years would block all other requests.
     if (end - start > longestSpan * 1000) throw new Refusal(400, 'invalid', 'endDate')
     const slotsOf = (user: number) => freeSpans(house, { workspace: caller.workspace, users: [user] }, { start, end })
       .map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
     return { users: shownMembers(db, caller, whose).map((userId) => ({ userId, slots: slotsOf(userId) })) }
   })
 
-  /** What the sender sees before the link goes out. */
+  /** The preview that the sender of a link sees before sending it. */
   route('GET schedule', 'agenda', (ask): Schedule => {
     const { agendaId } = check(v.object({ agendaId: optionalNumber }), withoutEmpty(ask.query))
     const item = agendaId ? agenda.own(ask, agendaId).entry : undefined
@@ -80,14 +80,14 @@ export function schedule(house: House) {
 
   route('GET schedule/:shareId', 'public', ({ params }) => shown(linkOf(params.shareId)))
 
-  /** Looks and writes at once: of two clients who take the same time, one gets it. */
+  /** Books or confirms a time. Check and booking are one transaction, so that two clients can't book the same time. */
   route('PUT schedule/:shareId', 'public', (ask) => {
     tries.count(ask.who, crowd)
     const { dateTime, durationSec } = check(slot, ask.body)
     const link = linkOf(ask.params.shareId)
     const item = agenda.get(link.agenda)
     const isSame = item?.startDate === dateTime
-    // Whoever did not hear the answer asks again; whose appointment was deleted may choose another time.
+    // A client who got no response sends the same time again. If the appointment was deleted, the client may choose another time.
     const isBooked = !!link.booked && !!item
     if (isBooked && isSame) return shown(link)
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
@@ -103,7 +103,7 @@ export function schedule(house: House) {
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
     tellMembers(house, ask, {
       topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
-      // Whoever has sent the link hears of it, too.
+      // The member who sent the link is notified, too.
       about: { ...agenda.get(id), userId: link.user },
       say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
       client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
@@ -111,7 +111,7 @@ export function schedule(house: House) {
     return shown({ ...link, agenda: id, booked: 1 })
   })
 
-  /** The appointment behind a link, at the time that was picked in the preview. */
+  /** Saves the appointment for a new link, at the time picked in the preview. If the client is to choose the time, it is created later. */
   function appointment(ask: MemberAsk, { agendaId, clientId, dateTime, durationSec }: ShareRequest, status: AgendaStatus) {
     const time = { ...dateTime && { startDate: dateTime, durationSec: durationSec ?? 3600 }, status }
     if (agendaId) return agenda.put(agenda.own(ask, agendaId).id, time, ask)
@@ -124,7 +124,7 @@ export function schedule(house: House) {
     shareActions.set(action, (ask) => {
       if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
       const wish = check(shareRequestRecord, ask.body)
-      // Whoever was given the appointment writes to its client, too.
+      // Members may also write to clients whom they only see because an appointment was assigned to them.
       const { clientId: id } = wish
       if (!id || !kinds.get('client')!(ask, [id]).size) throw notFound()
       work(ask as MemberAsk, wish, id)

@@ -2,21 +2,21 @@ import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { clockIn, dayIn, daysBetween, laterDay, momentIn } from '../core/days'
 import { Refusal } from '../core/refusal'
 
-/** More would fill the calendar by one press. Each time holds all words of the first one, so long ones are repeated less often. */
+/** Returns how often an appointment can be repeated. Each repetition stores a copy, so long texts allow fewer of them. */
 const mostTimes = (item: object) => Math.min(1000, Math.floor(2_000_000 / JSON.stringify(item).length))
 
 type Repetition = Pick<AgendaItem, 'startDate' | 'frequency' | 'repeatInterval' | 'repeatDays' | 'repeatUntil'>
 
 const weekdayOf = (day: string) => new Date(day).getUTCDay()
 
-/** The same day some months later, or the last one of a month that is too short. */
+/** Returns the same day some months later, or the last day of a shorter month: January 31 becomes February 28. */
 function laterMonth(day: string, months: number) {
   const [year, month, date] = day.split('-').map(Number)
   const last = new Date(Date.UTC(year, month + months, 0)).getUTCDate()
   return new Date(Date.UTC(year, month - 1 + months, Math.min(date, last))).toISOString().slice(0, 10)
 }
 
-/** The days of the first, second... turn of a repetition. */
+/** Returns the days of a series `count` days, weeks, months or years after its first day. Only a week can have several. */
 function turn({ frequency, repeatDays }: Repetition, first: string, count: number) {
   if (frequency === RepeatFrequency.Daily) return [laterDay(first, count)]
   if (frequency === RepeatFrequency.Monthly) return [laterMonth(first, count)]
@@ -27,8 +27,8 @@ function turn({ frequency, repeatDays }: Repetition, first: string, count: numbe
 }
 
 /**
- * When a repeated appointment takes place after its first time, up to its last day. Days are those of the calendar in which it was set; the
- * clock time stays where the business is, also when clocks change there and not yet here.
+ * Returns the starts of a repeated appointment after the first one, up to its last day. Days are counted in `timeZone`, that of the user
+ * who planned it. The clock time stays the same in the zone of the business, also when daylight saving time begins or ends.
  */
 export function laterStarts(item: Repetition, timeZone?: string, businessZone = timeZone) {
   const { startDate, frequency, repeatUntil } = item

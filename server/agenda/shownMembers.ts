@@ -2,18 +2,18 @@ import type { Caller } from '../core/callers'
 import { sql, type Database } from '../core/database'
 import { isAbout, isOwner, membersIn, teamsNamed } from '../core/members'
 
-/** Whose calendar is asked for; without either the caller's. */
+/** The member or team whose calendar is requested. Without either, it is the caller's own. */
 export interface Shown { impersonateUserId?: number | null, impersonateGroupId?: number | null }
 
-/** A member or everybody of a team, as far as the caller may see their appointments. */
+/** Returns the requested member or the members of the team, without those whose appointments the caller may not see. */
 export function shownMembers(db: Database, caller: Caller, { impersonateUserId: member, impersonateGroupId: team }: Shown) {
   const wanted = team ? teamsNamed(db, [team]).get(team)?.members ?? [] : [member ?? caller.user]
   return wanted.filter((user) => isAbout(db, caller, user, 'agenda'))
 }
 
 /**
- * What stands in the calendars of some members, for a query: what they or one of their teams were given, and what nobody else was given of
- * theirs. Whom somebody would still have visited who has left is the owners' business.
+ * Returns an SQL condition for the appointments in the calendars of some members: those assigned to them or their teams, and those that
+ * they created and assigned to nobody. Owners also get future appointments of members who have left the business.
  */
 export function calendarOf(db: Database, workspace: number, users: number[]) {
   const [people, staff] = [users, membersIn(db, workspace)].map((list) => sql`select value from json_each(${list})`)

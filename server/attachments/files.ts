@@ -9,7 +9,7 @@ import { Refusal } from '../core/refusal'
 
 const unused = sql`not exists (select 1 from upload where file = file.id)`
 
-/** Removes a file that no upload shows any longer. */
+/** Deletes a file, unless an upload still uses it. */
 export async function dropFile(db: Database, folder: string, file: number) {
   if (!db.get(sql`select id from file where id = ${file} and ${unused}`)) return
   await rm(join(folder, String(file)), { recursive: true, force: true })
@@ -17,18 +17,18 @@ export async function dropFile(db: Database, folder: string, file: number) {
 }
 
 const mostOfGuest = 500_000_000
-/** Bytes after which an arriving file is measured again. */
+/** Number of bytes after which the free disk space is checked again while a file arrives. */
 const step = 1_000_000
 
 /**
- * Files as they came, each in a folder of its own beside what is made of it. Its row stands before its first byte, so whatever
- * a sudden end leaves behind is a row without an upload, and goes at the next start.
+ * Stores uploaded files, each in a folder of its own together with the resized copies. The database row is written before the first byte,
+ * so a file that a crash has cut off is a row without an upload, and the next start deletes it.
  */
 export function files(db: Database, folder: string) {
   mkdirSync(folder, { recursive: true })
   const left = db.all<{ id: number }>(sql`select id from file where ${unused}`)
   for (const { id } of left) rmSync(join(folder, String(id)), { recursive: true, force: true })
-  // A backup that was brought back doesn't know the newest folders: a row that is there for a moment keeps their numbers from new files.
+  // After a backup was restored, the disk can have newer folders than the database. A temporary row keeps new files from using their ids.
   const last = readdirSync(folder).reduce((most, name) => Math.max(most, Number(name) || 0), 0)
   db.run(sql`insert or ignore into file (id) values (${last})`)
   db.run(sql`delete from file where ${unused}`)
@@ -36,8 +36,8 @@ export function files(db: Database, folder: string) {
   const drop = (file: number) => dropFile(db, folder, file)
 
   /**
-   * Does not wait for the disk, which would hold up all others while it writes photos. When the row is lost with the power, the next
-   * file takes its number and its folder.
+   * Writes a row without waiting for the disk, which would block all other requests while photos are being saved. If a power failure loses
+   * the row, the next file gets the same id and folder.
    */
   function note(change: Sql) {
     db.run(sql`pragma synchronous = normal`)
@@ -48,7 +48,7 @@ export function files(db: Database, folder: string) {
     }
   }
 
-  /** Refuses a file of this size, and all that comes after it, when there is no room. */
+  /** Notes the size of an arriving file, and refuses the rest if the disk is full or a guest has uploaded too much. */
   async function measure(id: number, size: number, guest?: number) {
     note(sql`update file set size = ${size} where id = ${id}`)
     if (!await hasRoom(folder)) throw new Refusal(507, 'diskFull')
@@ -58,7 +58,7 @@ export function files(db: Database, folder: string) {
 
   return {
     drop,
-    /** Answers when the file is safely on disk. What was cut off or refused leaves nothing. */
+    /** Saves a file and returns its id as soon as it is safely on disk. An upload that is interrupted or refused leaves nothing behind. */
     async keep(content: Readable, guest?: number) {
       const id = note(sql`insert into file (guest) values (${guest})`)
       const own = join(folder, String(id))
@@ -87,7 +87,7 @@ export function files(db: Database, folder: string) {
   }
 }
 
-/** A new file survives a loss of power when the folder that names it is written, too. Windows sees to that by itself. */
+/** Writes the entries of a folder to disk, so that its new files survive a power failure. Windows does this by itself. */
 async function settle(path: string) {
   if (process.platform === 'win32') return
   const folder = await open(path)

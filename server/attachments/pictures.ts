@@ -6,15 +6,15 @@ import exif from 'exif-reader'
 import sharp from 'sharp'
 import { fewAtOnce } from '../core/fewAtOnce'
 
-// Photos alone are read: a drawing in SVG is a program, which could ask for other files of this machine.
+// Only the formats of photos are allowed: an SVG file can load other files of this machine.
 sharp.block({ operation: ['VipsForeignLoad'] })
 sharp.unblock({ operation: ['Jpeg', 'Png', 'Webp', 'Nsgif', 'Heif', 'Tiff'].map((kind) => `VipsForeignLoad${kind}`) })
 
-/** Time and place of the shot; nothing when the file can't be read as a picture, or is too large to be worked on. */
+/** Returns time and place of a photo, or undefined if the file can't be read as a picture or is too large. */
 export async function readShot(path: string) {
   try {
     const { exif: notes, format } = await sharp(path).metadata()
-    // Of pictures in HEIF some can be opened and still not be drawn: .HEIC needs a decoder that few machines have.
+    // For some HEIF files, such as .HEIC, only the metadata can be read, because the decoder is missing. This line fails for them.
     if (format === 'heif') await sharp(path).resize(8).toBuffer()
     return notes ? shotOf(notes) : {}
   } catch {
@@ -35,12 +35,12 @@ function shotOf(notes: Buffer) {
       ...latitude !== undefined && longitude !== undefined && { latitude, longitude },
     }
   } catch {
-    // Some cameras write notes that nobody can read; the picture is fine.
+    // Some cameras write invalid EXIF data. The picture itself is fine.
     return {}
   }
 }
 
-/** Sizes are made in steps, or one picture could fill the disk with sizes that nobody needs. */
+/** Sizes in which pictures are stored, in pixels. With any other size allowed, one picture could fill the disk with copies. */
 const steps = [48, 64, 96, 128, 192, 256, 384, 512, 768, 1024, 1536, 2048]
 const stepOf = (side: number) => steps.find((step) => step >= side) ?? steps.at(-1)!
 
@@ -48,13 +48,13 @@ interface Picture { file: number | null, rotation: number }
 interface Size { width: number, height: number }
 
 /**
- * Makes what is shown of a picture when it is first asked for: upright, as the user turned it, whole and without the camera's notes.
- * It is kept beside the original; a picture without a file is a white sheet.
+ * Returns a function that makes the shown copy of a picture: upright, rotated as the user chose and without EXIF data. Copies are made when
+ * they are first requested, and kept beside the original. A picture without a file is a white sheet.
  */
 export function pictures(folder: string) {
   mkdirSync(join(folder, 'blank'), { recursive: true })
   const inWork = new Map<string, Promise<string>>()
-  // Four threads work on pictures, files and passwords. Two at a time leave some for the others, and processors for everybody else.
+  // Node has four threads for pictures, files and passwords. At most two pictures at a time leave some for other requests.
   const inTurn = fewAtOnce(Math.max(1, Math.min(2, Math.floor(availableParallelism() / 2))))
 
   async function make({ file, rotation }: Picture, path: string, size?: Size) {
@@ -63,7 +63,7 @@ export function pictures(folder: string) {
       : sharp({ create: { width: 1024, height: 576, channels: 3, background: 'white' } })
     picture.autoOrient().rotate(rotation).timeout({ seconds: 60 })
     if (size) picture.resize({ ...size, fit: 'inside', withoutEnlargement: true })
-    // The best codes are a few percent shorter, but to find them the whole picture lies in memory: 1.5 GB of the largest.
+    // `optimizeCoding` saves a few percent, but needs the whole picture in memory: up to 1.5 GB, so it is left out for full size.
     const content = path.endsWith('.png') ? picture.png() : picture.flatten({ background: 'white' }).jpeg({ quality: 85, optimizeCoding: !!size })
     const part = join(folder, `${path}.part`)
     await writeFile(part, await content.toBuffer(), { flush: true })
@@ -71,7 +71,7 @@ export function pictures(folder: string) {
     return path
   }
 
-  /** Where the picture lies in the folder; rejects when it can't be read. */
+  /** Returns the path of the copy within the folder. Rejects if the picture can't be read. */
   return async function shown(picture: Picture, ext: '.jpg' | '.png', size?: Size) {
     const box = size && { width: stepOf(size.width), height: stepOf(size.height) }
     const path = `${picture.file ?? 'blank'}/${picture.rotation}-${box ? `${box.width}x${box.height}` : 'whole'}${ext}`

@@ -6,11 +6,11 @@ import type { Pictures } from '../core/resource'
 import type { MemberAsk } from '../core/route'
 
 /**
- * The pictures and files of a kind of record, for its `resource`: its answers have them as `images`, they are changed by whoever may
- * change the record, and go with it.
+ * Returns the option `pictures` of a `resource` whose records have pictures and files. Responses then have them as `images`, whoever may
+ * change a record may change them, too, and they are deleted with the record.
  *   const pictures = picturesOf(house, 'loan')
  *   const loans = resource(house, 'loan', { record: loanRecord, right: 'expenses', pictures })
- * Where a record's field `type` says what it is, the types stand in place of one name.
+ * If the records differ by a field `type`, `names` lists its values.
  */
 export function picturesOf({ db, uploads }: Pick<House, 'db' | 'uploads'>, names: string | string[], mayChange = (_ask: MemberAsk) => true): Pictures {
   const kinds = [names].flat()

@@ -8,12 +8,12 @@ import type { House } from '../core/house'
 import { notFound } from '../core/refusal'
 import { pictures } from './pictures'
 
-/** What may open in the page's own origin. Everything else is saved by the browser, since an HTML file would run there. */
+/** File types that browsers may open. All others are sent as downloads, because an HTML file could run scripts in the user's name. */
 const shownTypes: Record<string, string> = { '.jpg': 'image/jpeg', '.png': 'image/png', '.mp4': 'video/mp4', '.pdf': 'application/pdf' }
 
 interface Row { file: number | null, rotation: number, ext: string | null, fileName: string | null }
 
-/** Uploads as they are shown and downloaded. Whoever knows the id of one may load it, by a plain address. */
+/** Adds the routes that send uploaded pictures and files. Whoever knows the id of an upload may load it, even without signing in. */
 export function uploadFiles({ route, db, settings }: House) {
   const folder = join(settings.data, 'uploads')
   const shown = pictures(folder)
@@ -22,7 +22,7 @@ export function uploadFiles({ route, db, settings }: House) {
   route('GET uploads/blank-sign.jpg', 'public', async ({ request }, reply) =>
     answer(request, reply, await shown({ file: null, rotation: 0 }, '.jpg'), '.jpg'))
 
-  /** Whoever knows an id may load the picture, so nobody may try out many. */
+  /** Returns an upload. Limits how many wrong ids somebody may try, because knowing an id is enough to load the file. */
   function find(who: string, where: Sql) {
     misses.count(who, 300)
     const upload = db.get<Row>(sql`select file, rotation, ext, fileName from upload where ${where} order by number desc limit 1`)
@@ -39,12 +39,12 @@ export function uploadFiles({ route, db, settings }: House) {
       const path = await shown(upload, ext, size).catch(() => undefined)
       if (path) return answer(request, reply, path, ext)
     }
-    // A file that is no picture, whatever its name says, can still be saved.
+    // All other files are sent as they were uploaded, also those that have the extension of a picture but can't be read as one.
     if (width || ext !== upload.ext) throw notFound()
     return answer(request, reply, `${upload.file}/original`, /jpg|png/.test(ext) ? '' : ext, upload.fileName)
   })
 
-  /** A picture of an item of the catalogue, by its own id; the newest one of a public item by that of the item, too. */
+  /** Sends a picture of a catalogue item by the id of the picture. The id of a public item returns its newest picture. */
   route('GET images/:name', 'public', async ({ who, params, request }, reply) => {
     const [, id, width, height] = /^(\d+)-(\d+)x(\d+)\.jpg$/.exec(params.name) ?? []
     const isPublic = db.get(sql`select id from item where id = ${id} and accessRight = ${ItemAccess.Public}`)
@@ -62,7 +62,7 @@ export function uploadFiles({ route, db, settings }: House) {
       'Content-Type': shownTypes[ext] ?? 'application/octet-stream',
       'Content-Disposition': `${shownTypes[ext] ? 'inline' : 'attachment'}${fileName ? `; filename*=UTF-8''${encodeURIComponent(fileName)}` : ''}`,
       'X-Content-Type-Options': 'nosniff',
-      // A turned picture keeps its address, so the browser asks each time whether it is still the same.
+      // A picture keeps its address when it is rotated, so the browser has to check each time whether its cached copy is current.
       'Cache-Control': 'private, no-cache',
     }).send(stream)
   }

@@ -8,19 +8,19 @@ interface Upload {
   id: number, workspace: number, user: number, kind: string, type: string, record: number | null, file: number | null, rotation: number
 }
 
-/** What a room tells about its records that hold uploads. */
+/** What a room defines for its records that have pictures or files. */
 export interface Holder {
   /**
-   * The record with this id or share id, for whoever may change it now; everybody else gets a Refusal. Uploads by strangers, such as
-   * a client's signature, go to its `workspace`.
+   * Returns the record with this id or share id if the caller may change it, and throws a Refusal if not. Uploads of strangers, such as a
+   * client's signature, are stored in its `workspace`.
    */
   find: (ask: MemberAsk, id: string, upload?: Upload) => { id?: number, workspace?: number }
-  /** Queries that answer one id for the record `upload.record`: its client, and the client or property at whose address it is. */
+  /** Subqueries that return an id for the record `upload.record`: of its client, and of the client or property whose address it has. */
   client?: Sql
   place?: Sql
-  /** The record that a picture leads to, for whoever may see it. */
+  /** Returns the record that a picture in the gallery links to, if the caller may see it. */
   link?: (ask: MemberAsk, record: number) => { type: string, typeId?: number, id: number, name?: string | null } | undefined
-  /** Looks into a file that has just arrived: what it answers goes with the answer, and a Refusal sends the file back. */
+  /** Reads a file that was just uploaded. The result becomes part of the response, and a Refusal rejects the upload. */
   describe?: (ask: MemberAsk, path: string) => Promise<object>
   /** Called when uploads were stored for the record, in the same transaction. */
   added?: (ask: MemberAsk, record: number) => void
@@ -28,17 +28,17 @@ export interface Holder {
   drawn?: (ask: MemberAsk, record: number, drawing: { imageId: number, scrubId: number, type: string }) => void
 }
 
-/** The id of an upload or drawing is its key: whoever was shown it may load it, and nobody can guess one. */
+/** Returns a random id for an upload or drawing. Whoever knows the id may load the file, so it must be impossible to guess. */
 export const newKey = () => Number(randomBytes(8).readBigUInt64BE() >> 11n)
 
-/** New drawings lie among the uploads of the record that they are made for, and both kinds of a catalogue item's picture together. */
+/** Types of uploads that are stored as another kind: drawings with the uploads of their record, and both types of item pictures as one. */
 const kinds: Record<string, string> = {
   'picturepic': 'productpic', 'scrub': 'project', 'scrub-form': 'form', 'scrub-template': 'template', 'scrub-expense': 'expense' }
 export const kindOf = (type: string) => kinds[type] ?? type
 
-/** The uploads and drawings of all rooms. */
+/** Stores the uploads and drawings of all rooms. */
 export function uploadStore(db: Database) {
-  // `guest` is whoever sent it without an account.
+  // `guest` is the user without an account who sent the file.
   db.run(sql`create table if not exists file (id integer primary key autoincrement, guest integer, size integer not null default 0)`)
   db.run(sql`create index if not exists file_guest on file (guest)`)
   db.run(sql`create table if not exists upload (
@@ -71,12 +71,12 @@ export function uploadStore(db: Database) {
   return {
     holders,
     holderOf,
-    /** Says who holds the uploads of a type. For the records of a `resource` its `pictures` does: see picturesOf.ts. */
+    /** Registers the records that have uploads of a type. For a `resource`, its option `pictures` does this: see picturesOf.ts. */
     heldBy(type: string, holder: Holder) {
       holders.set(type, holder)
     },
 
-    /** An upload that the caller may change; for strangers `shareId` opens its record. */
+    /** Returns an upload if the caller may change it. People without an account need the `shareId` of its record. */
     own(ask: MemberAsk, id: string | number, shareId?: string | number | null) {
       const upload = db.get<Upload>(sql`select id, workspace, user, kind, type, record, file, rotation from upload where id = ${id}`)
       if (!upload) throw notFound()
@@ -86,28 +86,28 @@ export function uploadStore(db: Database) {
         if (held.id !== (upload.record ?? undefined)) throw forbidden()
       } catch (failure) {
         if (!(failure instanceof Refusal) || failure.status !== 404 || upload.workspace !== ask.caller.workspace) throw failure
-        // What it was taken for is gone, and the gallery still shows it.
+        // The record of the picture was deleted, but the gallery still shows the picture, so the right to photos decides.
         holderOf('photo').find(ask, '', upload)
       }
       return upload
     },
 
     imagesWhere,
-    /** The `images` of a record, the oldest first. */
+    /** Returns the `images` of a record, the oldest first. */
     images: (type: string, record: number) => imagesWhere(sql`kind = ${kindOf(type)} and record = ${record}`),
-    /** The oldest one of each of these records. */
+    /** Returns the oldest image of each record, by the id of the record. */
     firstImages(type: string, records: number[]) {
       const kind = kindOf(type)
       const first = imagesWhere(sql`number in (
         select min(number) from upload where kind = ${kind} and record in (select value from json_each(${records})) group by record)`)
       return new Map(first.map((image) => [image.projectId, image]))
     },
-    /** The pictures of a form's question. Their group is as hard to guess as they are. */
+    /** Returns the pictures for one question of a form. No rights are checked, because the id of the group can't be guessed. */
     ofGroup: (ref: number) => imagesWhere(sql`ref = ${ref}`),
 
     /**
-     * Gives another record copies of all uploads and drawings of these types, or of some `groups` of a form. Answers the new ids of
-     * uploads, drawings and groups by the old ones.
+     * Copies all uploads and drawings of these types, or only some `groups` of a form, to another record. Returns a map from the old ids of
+     * uploads, drawings and groups to the new ones.
      */
     copy(types: string[], from: number, to: { id: number, workspace: number, user: number }, groups?: unknown[]) {
       const ids = new Map<number, number>()
@@ -117,7 +117,7 @@ export function uploadStore(db: Database) {
           where kind in (select value from json_each(${types.map(kindOf)})) and record = ${from}
             and ${groups ? sql`ref in (select value from json_each(${groups}))` : sql`1`} order by number`)
         for (const { id, scrubId, ref } of uploads) {
-          // A group bears the id of its first entry, which may be gone.
+          // A group has the id of its first upload or drawing, which may have been deleted.
           for (const old of [id, scrubId, ref]) if (old && !ids.has(old)) ids.set(old, newKey())
           db.run(sql`
             insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, rotation,
@@ -130,7 +130,7 @@ export function uploadStore(db: Database) {
       return ids
     },
 
-    /** What was posted in a client's feed belongs to the business: its members find the pictures among their photos. */
+    /** Gives the pictures of a post in a client's feed to the business, so that its members find them in the gallery. */
     postInFeed(group: number, workspace: number, clientId: number) {
       db.run(sql`update uploadgroup set clientId = ${clientId} where id = ${group}`)
       db.run(sql`update upload set workspace = ${workspace}, inFeed = 1 where kind = 'chat' and record = ${group}`)

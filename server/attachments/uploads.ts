@@ -15,7 +15,7 @@ import { kindOf, newKey } from './uploadStore'
 interface Entry { id: number, fileName: string, ext: string }
 interface Arrival { file: number, fileName: string, ext: string, takenOn?: Date, latitude?: number, longitude?: number }
 
-/** Pictures and files come in, are turned, get comments and go. */
+/** Adds the routes that receive pictures and files, change their comments and delete them. */
 export function uploads({ route, db, tables, uploads, settings }: House) {
   const folder = join(settings.data, 'uploads')
   const { keep, drop } = files(db, folder)
@@ -31,7 +31,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   })
   uploads.heldBy('logo', {
     find({ caller }, _record, upload) {
-      // Whoever works for somebody else may begin a business of their own.
+      // Members who don't own this business upload the logo for a business of their own.
       if (!upload) return caller.isOwner ? {} : { workspace: homeOf(db, caller.user) }
       if (!isOwner(db, upload.workspace, caller.user)) throw forbidden()
       return {}
@@ -57,16 +57,16 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     const { id: record, workspace = caller.workspace } = uploads.holderOf(type).find(ask, parentId ?? refId ?? '')
     const { arrivals, comment, about } = sourceUploadId ? link(ask, sourceUploadId) : await receive(ask)
     return () => {
-      // Whoever did not hear that their files had arrived sends them again.
+      // If the response got lost, the browser sends the same files again, and gets the uploads that exist already.
       const known = uploadKey ? db.all<Entry>(sql`
         select id, fileName, ext from upload where uploadKey = ${uploadKey} and user = ${caller.user} order by number`) : []
       if (known.length) {
-        // What is left when the server ends meanwhile goes at its next start.
+        // If the server stops before the new copies are deleted, the next start deletes them.
         for (const { file } of arrivals) drop(file).catch(() => {})
         return { ...answer(known), ...about }
       }
       const entries = arrivals.map(({ fileName, ext }) => ({ id: newKey(), fileName, ext }))
-      // The first upload of a form's question names the group of all that follow.
+      // All uploads for one question of a form are a group, which has the id of the first upload.
       const isGrouped = ['form', 'template'].includes(type)
       const ref = isGrouped ? (parentId && refId) || entries[0].id : undefined
       arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
@@ -80,7 +80,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
   })
   const answer = (entries: Entry[]) => ({ ...entries[0], ...entries.length > 1 && { uploads: entries } })
 
-  /** Another record gets the same file. */
+  /** Uses the file of an existing upload for another record. */
   function link({ body }: MemberAsk, id: string) {
     const source = db.get<Arrival>(sql`
       select file, fileName, ext, takenOn, latitude, longitude from upload where id = ${id} and file is not null`)
@@ -88,7 +88,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     return { arrivals: [source], about: {}, ...check(remark, body) }
   }
 
-  /** Takes all files of a request or none. */
+  /** Saves all files of a request, or none if one of them is refused. */
   async function receive(ask: MemberAsk) {
     const { request, query, params, caller } = ask
     const arrivals: Arrival[] = []
@@ -109,9 +109,9 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
       return { arrivals, about, ...check(remark, { comment }) }
     } catch (failure) {
       for (const { file } of arrivals) await drop(file)
-      // What is still on its way would stand before the next request of this connection.
+      // Discards the rest of the upload, which would otherwise hold up the next request of this connection.
       request.raw.resume()
-      // Whoever hung up is no fault of the server, which it would log.
+      // An upload that the client has interrupted must not be logged as a server error.
       throw request.raw.readableAborted ? new Refusal(400, 'unreadable') : failure
     }
   }
@@ -138,7 +138,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
 
 const remark = v.object({ comment: text(8192) })
 
-/** Without an extension a file would count as a picture. */
+/** Returns the extension of a file, or .bin if there is none, because a file without an extension would count as a picture. */
 function extOf(fileName: string) {
   const ext = extname(fileName).toLowerCase()
   return /^\.[a-z0-9]{1,16}$/.test(ext) ? ext : '.bin'

@@ -14,7 +14,7 @@ import { people } from './people'
 
 const addressee = v.object({ userId: id, channelId: id, channelShareId: text(64), clientId: id })
 
-/** Reading and writing messages, between people, in channels and in the feeds of clients. */
+/** Adds the routes to read and write messages between people, in channels and in the feeds of clients. */
 export function chat(house: House) {
   const { route, db, takenOver } = house
   messageTable(db)
@@ -23,7 +23,7 @@ export function chat(house: House) {
     db.run(sql`update message set receiver = ${account} where receiver = ${guest}`)
   })
 
-  /** A feed is open to whoever has its link, everything else to those whom it concerns. */
+  /** Returns the conversation that a request names. Only a client's feed can be read without an account or guest id, by its link. */
   function threadOf(ask: Ask, { channelId, userId, ...feed }: FeedKey & { channelId?: unknown, userId?: unknown }) {
     if (feed.shareId || feed.clientId) return feedThread(house, ask, feed)
     if (!ask.caller) return
@@ -36,7 +36,7 @@ export function chat(house: House) {
     const { shareId, clientId, channelId, chatUserId } = ask.query
     const thread = threadOf(ask, { shareId, clientId, channelId, userId: chatUserId })
     if (!thread) return { msgs: [] }
-    // Two feeds that became one stand in each other.
+    // Sorted by time first, because ids are not in order of time in a feed that was merged with another one.
     const latest = db.all<Message>(sql`select * from message where ${thread.messages} order by createdOn desc, id desc limit ${latestOf(ask)}`)
     return { msgs: latest.reverse().map(thread.show) }
   })
@@ -62,7 +62,7 @@ export function chat(house: House) {
   route('PUT chat/:id', 'anyone', markRead)
 }
 
-/** Tells the phones of those whom a message is for; a press there opens the conversation. */
+/** Sends a push notification to the readers of a message. Tapping it opens the conversation. */
 function tellPhones(house: House, ask: MemberAsk, readers: number[], content: Content, place: Record<string, string | number>) {
   const { user, workspace } = ask.caller
   const name = people(house, ask).nameOf(user) || say(ask.language, 'guest')
@@ -83,7 +83,7 @@ export function directThread(house: House, ask: MemberAsk, other: number): Threa
   return {
     messages: sql`(user = ${me} and receiver = ${other}) or (user = ${other} and receiver = ${me})`,
     others: sql`user = ${other}`,
-    // Of a channel to which somebody was added, its id.
+    // In the message that tells somebody of a new channel, `event` is the id of that channel.
     show: (message) => ({ ...shown(house, who, message), eventExtraData: message.event }),
     write(content) {
       if (!mayWrite()) throw notFound()
@@ -111,7 +111,7 @@ export function channelThread(house: House, ask: MemberAsk, id: unknown): Thread
         const key = eventType === ChatEventType.ChatUserLeaving ? 'leftChannel' : 'joinedChannel'
         return { ...answer, readOn: createdOn, msg: say(ask.language, key, answer.userName ?? '') }
       }
-      // Everybody reads at their own time; the writer is told of the first.
+      // `readOn` is when the first reader saw the message. Only the writer gets it: for others, their own reading counts.
       return user === me ? answer : { ...answer, receiverUserId: who.idOf(me), readOn: id > seen ? null : readOn }
     },
     seen: () => db.run(sql`update listener set seen = (select max(id) from message where channel = ${channel}) where user = ${me} and channel = ${channel}`),

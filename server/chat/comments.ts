@@ -13,8 +13,8 @@ import { people } from './people'
 const comment = v.object({ body: v.pipe(v.string(), v.nonEmpty(), v.maxLength(8192)) })
 
 /**
- * What people write about a document, and the private notes of a business about its clients: one list, which screens show as comments
- * or as messages.
+ * Adds the routes for comments on documents, and for the private notes of a business about its clients. Both are stored in one list, which
+ * screens show as comments or as messages.
  */
 export function comments(house: House) {
   const { route, clients, documents, notes } = house
@@ -26,7 +26,7 @@ export function comments(house: House) {
       shown(house, who, { id, user: userId, msg, uploadGroup, createdOn: createdOn! }))
   }
   const ofClient = (ask: MemberAsk, id: string | number) => read(ask, sql`workspace = ${ask.caller.workspace} and clientId = ${clients.member(ask, id).id}`)
-  /** Anybody takes part in the forum; what a business writes about its other documents is not for whoever has their link. */
+  /** Returns the id of a document if the caller may read its comments. Those of forum posts are public, others only for the business. */
   function commented(ask: Ask, key: string) {
     const { id, typeId } = documents.read(ask, key)
     if (!isPost(typeId) && !documents.isOwn(ask, id)) throw forbidden()
@@ -36,7 +36,7 @@ export function comments(house: House) {
   const add = ({ caller }: MemberAsk, note: object) => notes.add(caller, { createdOn: new Date().toISOString(), ...note })
 
   const asComment = (note: ChatMessage): Comment => ({ body: summary(note), userName: note.userName, createdOn: note.createdOn! })
-  // The latest first.
+  // Lists have the latest comment first.
   route('GET comment/client/:id', 'clients', (ask) => ofClient(ask, ask.params.id).map(asComment).reverse())
   route('GET comment/project/:id', 'anyone', (ask) => ofDocument(ask, ask.params.id).map(asComment).reverse())
   route('POST comment/client/:id', 'account', (ask) => {

@@ -6,7 +6,7 @@ const noteRecord = record({
   clientId: optionalNumber, projectId: optionalNumber, msg: text(8192), uploadGroup: optionalNumber, createdOn: text(32),
 })
 
-/** What people write about a document, and the private notes of a business about its clients. */
+/** Stores comments on documents, and the private notes of a business about its clients. */
 export const noteStore = (frame: Frame) => resource(frame, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })
 
 declare module '../core/house' {

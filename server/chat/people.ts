@@ -6,8 +6,8 @@ import type { Ask } from '../core/route'
 import { say } from '../core/texts'
 
 /**
- * How people are called in messages. Everybody knows support and assistant by fixed ids, whichever accounts these are, and a guest
- * knows themselves by the guest id, which opens all that they have and so is shown to nobody else.
+ * Ids and names of people in messages. Support and assistant have fixed ids, whichever accounts they use. Guests see their own guest id,
+ * but nobody else does, because it opens all of their data.
  */
 export type People = ReturnType<typeof people>
 
@@ -24,7 +24,7 @@ export function people({ db, settings }: House, { caller, request, language }: A
     me: ownId,
     helpers: fixed.flatMap(([id, user]) => (user && user !== caller?.user ? [{ id, user }] : [])),
     idOf: (user: number) => (user === caller?.user ? ownId : knownAs(user)),
-    /** The id by which others know somebody. */
+    /** Returns the id that other people see for a user. */
     knownAs,
     userOf(id: unknown) {
       if (String(id) === String(ownId)) return caller?.user

@@ -10,7 +10,7 @@ import { columnName } from './listFile'
 const portion = 500
 const { UniqueId, Comment } = ImportColumn
 
-/** All clients in the columns of the import. By their ids a list that was edited elsewhere changes them, and doubles none. */
+/** Returns all clients as a CSV file with the columns of the import. When an edited file is imported again, the ids prevent duplicates. */
 export async function clientList({ db, clients, notes }: House, ask: MemberAsk) {
   const columns = importColumns.clientlist
   const isPresent = sql`status is not ${ClientStatus.Deleted}`
@@ -28,7 +28,7 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
       select record, uniqueId from imported where kind = 'client' and ${among(sql`record`)} and uniqueId is not null`)
       .map(({ record, uniqueId }) => [record, uniqueId]))
     const known = new Map(clients.find(among(sql`id`)).map((client) => [client.id, client]))
-    // The oldest one of each is told.
+    // Only the oldest contact and comment of each client are exported: in the maps, they replace the newer ones.
     const contacts = new Map(clients.find(sql`${among(sql`parentClientId`)} and typeId = ${ClientType.Contact} and ${isPresent} order by id desc`)
       .map((contact) => [contact.parentClientId, contact]))
     const comments = new Map(notes.find(sql`${among(sql`clientId`)} order by id desc`).map(({ clientId, msg }) => [clientId, msg]))
@@ -38,7 +38,7 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
       const record: Client | undefined = contact ? contacts.get(id) : known.get(id)
       return harmless(record?.[contact ?? field as keyof Client])
     })), ask.language)
-    // Others are answered in between.
+    // Lets other requests run in between.
     await new Promise(setImmediate)
   }
 }

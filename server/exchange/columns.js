@@ -1,9 +1,9 @@
 import { monthOf } from '../../model/dates/monthOf.js'
 
-// Spreadsheets write numbers and dates as their computer does. One cell alone doesn't tell whether 3,125 is three or three thousand, or
-// whether 03/04 is in March, so a column is read as a whole.
+// Spreadsheets write numbers and dates in the format of their computer. A single cell doesn't show whether 3,125 is three or three
+// thousand, or whether 03/04 is in March, so the format is found by looking at the whole column.
 
-/** The sign before the cents. `comma`: where no cell tells, a comma is one. */
+/** Returns the decimal separator of a column. `comma` says whether it is a comma if no cell shows it. */
 function decimalOf(texts, comma) {
   let hasPoint = false
   for (const text of texts) {
@@ -19,10 +19,10 @@ function decimalOf(texts, comma) {
   return comma && !hasPoint ? ',' : '.'
 }
 
-/** No amount has more signs. Looking for one in thousands of spaces would take hours, and others wait to bring in their files. */
+/** Maximum length of an amount. In cells with thousands of spaces, the search for an amount would take hours. */
 const longest = 60
 
-/** Reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00) and 12- */
+/** Returns a function that reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00) and 12- */
 export function amountReader(texts, { comma }) {
   const decimal = decimalOf(texts, comma)
   const group = decimal === '.' ? ',' : '.'
@@ -40,7 +40,7 @@ export function amountReader(texts, { comma }) {
 
 const yearOf = (text) => (text.length > 2 ? Number(text) : Number(text) + (Number(text) < 70 ? 2000 : 1900))
 
-/** Year, month and day of a text, or a pair of which only the column tells what comes first. */
+/** Returns year, month and day of a date. For dates like 03/04/2026, `pair` has the two numbers of which either can be the month. */
 function partsOf(text) {
   let [all, year, month, day] = /^(\d{4})[-/.](\d\d?)[-/.](\d\d?)(?!\d)/.exec(text) ?? /^(\d{4})(\d\d)(\d\d)(?!\d)/.exec(text) ?? []
   if (all) return { year, month, day }
@@ -53,7 +53,7 @@ function partsOf(text) {
   return all ? { year, month: monthOf(name), day } : undefined
 }
 
-/** Reads the dates of a column, as a clock at their place would show them: 2026-03-01T14:30:00. Noon where they have no time. */
+/** Returns a function that reads the dates of a column, as clock times without a zone: 2026-03-01T14:30:00. Noon if there is no time. */
 export function dateReader(texts, { monthFirst }) {
   const pairs = texts.map((text) => partsOf(text)?.pair).filter(Boolean)
   const isDayFirst = pairs.some(([one]) => one > 12) || (!monthFirst && !pairs.some(([, other]) => other > 12))

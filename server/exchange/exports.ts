@@ -9,10 +9,10 @@ import { reportFilter } from '../reports/period'
 import { reportKinds, reportKindsOf, type LineKind } from '../reports/reportKinds'
 import { clientList } from './clientList'
 
-/** Files that show a part of the detailed report. */
+/** Export files that have only some kinds of lines of the detailed report. */
 const parts: Partial<Record<string, LineKind[]>> = { transaction: ['income', 'expense'], invoice: ['invoice'] }
 
-/** Reports as files. Those that name no period hold everything, and that of the clients is their list. */
+/** Adds the route for reports as CSV files. Without a filter, a file has everything, and that of clients is the list of all clients. */
 export function exports(house: House) {
   const { route, db } = house
   const { linesOf } = reportKindsOf(house)

@@ -4,12 +4,12 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { parse } from 'csv-parse/sync'
 import { amountReader, dateReader } from './columns.js'
 
-/** A file with a fault, and where it stands. */
+/** The reason why a file can't be read, and the place of the problem. */
 class Fault {
   constructor(why, more) { Object.assign(this, { why, ...more }) }
 }
 
-/** Spreadsheets write what their computer is used to; only newer ones say it by a mark. */
+/** Decodes a file: UTF-16 if it begins with a byte order mark, else UTF-8, or Windows-1252 if it isn't valid UTF-8. */
 function textOf(bytes) {
   const mark = bytes.subarray(0, 2).toString('hex')
   if (mark === 'fffe' || mark === 'feff') return new TextDecoder(mark === 'fffe' ? 'utf-16le' : 'utf-16be').decode(bytes)
@@ -20,17 +20,17 @@ function textOf(bytes) {
   }
 }
 
-/** An inch mark stands in the middle of a cell: 12" board. What never ends a line is no list, and takes minutes to read. */
+/** Options of the CSV parser. Cells may contain quotation marks: 12" board. An endless line is refused, as reading it takes minutes. */
 const usual = { relax_quotes: true, relax_column_count: true, max_record_size: 250_000 }
 const mostColumns = 1000
-/** Two businesses at a time bring in their files, and the others wait for them. Empty lines take as long as others. */
+/** Maximum number of lines, empty ones included. Only two businesses can import at the same time, and others wait for them. */
 const mostLines = 200_000
 
-/** The sign that parts the first lines into the same number of cells. */
+/** Returns the separator that splits the first lines into the same number of cells. */
 function separatorOf(text) {
   const [best] = [',', ';', '\t', '|'].map((delimiter) => {
     let lengths = []
-    // What can't be read is told when the whole file is.
+    // Errors are ignored here, and reported when the whole file is read.
     try { lengths = parse(text, { ...usual, delimiter, to: 20 }).map(({ length }) => length) } catch {}
     const [first = 1] = lengths
     return { delimiter, alike: first > 1 ? lengths.filter((length) => length === first).length : 0, first }
@@ -38,7 +38,7 @@ function separatorOf(text) {
   return best.delimiter
 }
 
-/** What begins like a formula stands behind an apostrophe in the files that go out. */
+/** Trims a cell, and removes the apostrophe that exported files have before texts that begin like a formula. */
 const cellOf = (text) => text.trim().replace(/^'(?=[=+\-@])/, '')
 
 function read({ path, most }) {
@@ -64,13 +64,13 @@ const isJson = (text) => {
   }
 }
 
-/** `columns` tell for each type of column where it stands, how it is read, and how long or large it may be. */
+/** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, ...file }) {
   const { bytes, delimiter, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
   const textIn = (line, { places, as }) => {
     const cells = places.map((place) => line[place]).filter(Boolean)
-    // First and last name may stand apart.
+    // A text can be spread over several columns, such as first and last name.
     return as === 'text' ? cells.join(' ') : cells[0] ?? ''
   }
   const first = lines.findIndex((line) => line.some(Boolean))
@@ -80,7 +80,7 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
     if (column.as === 'date') return dateReader(texts(), { monthFirst: isEnglish })
     return (text) => (column.as === 'json' && !isJson(text) ? undefined : text)
   })
-  // The first line names the columns. Where it holds data already, nobody's first client is lost.
+  // The first line usually has the names of the columns. If it looks like data, it is imported, too.
   const isData = ({ as, ...column }, i) => {
     const text = textIn(lines[first], column)
     return /\S@\S|\d{3}\D?\d{4}/.test(text) || ((as === 'amount' || as === 'date') && readers[i](text) !== undefined)
@@ -112,7 +112,7 @@ try {
   else {
     const { file, rows } = rowsOf(workerData)
     parentPort.postMessage({ file, count: rows.length })
-    // Thousands at once would keep everybody waiting while they are taken over.
+    // Sends the lines in portions, because receiving thousands at once would block the server.
     parentPort.on('message', (count) => parentPort.postMessage(rows.splice(0, count)))
   }
 } catch (failure) {

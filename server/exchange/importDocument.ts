@@ -15,10 +15,10 @@ const lineOf = ({ [ImportColumn.Name]: name, [ImportColumn.Quantity]: quantity, 
   ({ customName: name, customQuantity: quantity ?? 1, inputQuantity: quantity ?? 1, customPrice: price }) as ShoppingItem
 const sectionOf = ({ [ImportColumn.ElementName]: name }: Cells) => String(name ?? '')
 
-/** What the last import said, and the lines that it made of that. */
+/** The cells of the previous import, and the ids of the document lines made from them. */
 interface Former { rows: Cells[], ids: number[] }
 
-/** All lines of a file are one estimate or invoice. While it is a draft, another import changes what differs from the last one. */
+/** Imports all lines of a file as one estimate or invoice. While that is a draft, another import updates what differs from the last one. */
 export function importDocument(house: House, ask: MemberAsk, { typeId, file, rows }: { typeId: ProjectType, file: string, rows: Cells[] }) {
   const { db, documents } = house
   const { lines } = documents
@@ -36,7 +36,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   let end = lines.end(id)
   const ids = rows.map((row, i) => {
     const [old, last] = [lines.get(id, former.ids[i]), former.rows[i]]
-    // Somebody has removed it since.
+    // The line was deleted after the previous import.
     if (last && !old) return 0
     const next = lineOf(row)
     const changed = Object.entries(next).filter(([field, value]) => !last || differs(lineOf(last)[field as keyof ShoppingItem], value))
@@ -49,7 +49,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   db.run(sql`insert or replace into imported (kind, record, workspace, user, line, fields)
     values ('project', ${id}, ${workspace}, ${user}, ${place}, ${{ rows, ids }})`)
 
-  /** Where the lines of a section belong, by its name. */
+  /** Returns for each section name where its lines belong. Adds sections that the document doesn't have yet. */
   function sections(id: number, names: string[]) {
     const byName = new Map(documents.get(id)!.design?.children?.toReversed().map((element) => [element.name, element]))
     const fresh = names.filter((name) => !byName.has(name))

@@ -12,7 +12,7 @@ import { differs } from '../documents/documentStore'
 export type Fields = Record<string, unknown>
 type Stored = Fields & { id: number, userId: number }
 
-/** A kind of record that lines of a file become. */
+/** How an import reads and writes one kind of record. */
 interface Kind {
   right: Section
   get: (id: number) => object | undefined
@@ -49,14 +49,14 @@ function kindsOf({ db, clients, notes, items, money }: House): Record<KindName, 
 interface Row { record: number, uniqueId: string | null, line: string | null, fields: string, run: number | null, before: string | null }
 interface Before { values: Fields, row?: Row }
 
-/** What makes a line the same one in another import: the id that the file gives it, else its file and number. */
+/** Identifies a line in later imports: by the id that the file gives it, or else by the hash of the file and the line number. */
 export interface Place { uniqueId?: string | null, line: string }
-/** A record that no import has made. `last` is what its user knows of it; what a line says besides is written. */
+/** An existing record for a line that was never imported. Only fields that differ from `last` are written. */
 export interface Known { id: number, last: object }
 
 /**
- * The records that imports have made or changed, each with what the last import said. An import writes in portions, so that others are
- * answered in between; what it has changed can be taken back until it ends.
+ * Keeps for each imported record the values of the last import. An import writes in portions, so that other requests run in between. Until
+ * it ends, all of its changes can be undone.
  */
 export function importedRecords(house: House) {
   const { db, tables } = house
@@ -74,7 +74,7 @@ export function importedRecords(house: House) {
     insert or replace into imported (kind, record, workspace, user, uniqueId, line, fields, run, before)
     values (${kind}, ${row.record}, ${workspace}, ${user}, ${row.uniqueId}, ${row.line}, ${row.fields}, ${row.run}, ${row.before})`)
 
-  /** Takes some records of an import back, and tells whether there are more. */
+  /** Undoes an import for some of its records. Returns whether there may be more. */
   function takeSomeBack(run: number) {
     const rows = db.all<Row & { kind: KindName }>(sql`select * from imported where run = ${run} limit 100`)
     for (const { kind, record, before } of rows) {
@@ -88,24 +88,24 @@ export function importedRecords(house: House) {
     if (!rows.length) db.run(sql`delete from importrun where id = ${run}`)
     return rows.length > 0
   }
-  // The server ended while somebody imported.
+  // Undoes imports that were running when the server stopped.
   for (const { id } of db.all<{ id: number }>(sql`select id from importrun`)) while (db.transaction(() => takeSomeBack(id)));
 
   return {
-    /** One import of somebody. It counts once `end` was called; `takeBack` leaves everything as it was. */
+    /** Begins an import. `end` completes it, and `takeBack` undoes all of its changes. */
     begin({ caller }: MemberAsk) {
       const { id: run } = db.get<{ id: number }>(sql`insert into importrun default values returning id`)!
       const { workspace, user, rights } = caller
       const replaced: [KindName, number][] = []
 
-      /** Nobody writes into what a colleague keeps to themselves. */
+      /** Returns whether the caller may see a record. Imports don't change what colleagues keep to themselves. */
       const isSeen = (kind: KindName, record?: Stored): record is Stored => !!record
         && (isMine(caller, record) || (!isUserOnly(rights[kinds[kind].right]) && record.accessRight !== ItemAccess.User))
 
       const read = (kind: KindName, id: number) => kinds[kind].get(id) as Stored | undefined
       function find(kind: KindName, { uniqueId, line }: Place) {
         const having = (value: Sql) => db.all<Row>(sql`select * from imported where workspace = ${workspace} and kind = ${kind} and ${value}`)
-        // Each by its own index.
+        // Two queries, so that each can use its own index.
         const rows = [...uniqueId ? having(sql`uniqueId = ${uniqueId}`) : [], ...having(sql`line = ${line}`)]
         for (const row of rows) {
           const record = read(kind, row.record)
@@ -120,8 +120,8 @@ export function importedRecords(house: House) {
 
       return {
         /**
-         * Makes or changes the record of a line, and answers its id. Only what differs from the last import is written: what somebody has
-         * corrected since then stays. `fresh` is what a new one has besides.
+         * Creates or updates the record of a line, and returns its id. Only fields that differ from the last import are written, so
+         * corrections made since then stay. `fresh` has more fields for a new record, and `known` finds an existing one without an import.
          */
         keep(kind: KindName, place: Place, fields: Fields, { fresh, known }: { fresh?: Fields, known?: () => Known | undefined } = {}) {
           const { add, put, right } = kinds[kind]
@@ -140,9 +140,9 @@ export function importedRecords(house: House) {
           const part = (names: string[], of: Fields) => Object.fromEntries(names.map((name) => [name, of[name] ?? null]))
           const written = changed.filter((name) => differs(record[name], fields[name]))
           if (written.length) put(record.id, part(written, fields) as never)
-          // A file may name a record twice: what it was before the first time counts.
+          // A file can have a record twice. To undo the import, the values before the first change are needed.
           const isAgain = row?.run === run
-          // What the import before that had changed can't be taken back any more. Kept as well, it would double with each import.
+          // Data for undoing earlier imports is dropped: those have ended, and it would grow with each import.
           const former = isAgain ? row.before && JSON.parse(row.before) as Before : { values: {}, row: row && { ...row, before: null } }
           const before = former && JSON.stringify({ row: former.row, values: { ...part(written, record), ...former.values } })
           const said = JSON.stringify({ ...row && JSON.parse(row.fields), ...fields })
@@ -150,7 +150,10 @@ export function importedRecords(house: House) {
           return record.id
         },
 
-        /** Lets go at the end what a line was before it became another kind of record. False when that has to stay. */
+        /**
+         * If a line was imported before as another kind of record, marks that record for deletion at the end of the import. Returns false
+         * if it was validated and has to stay.
+         */
         replace(kind: KindName, place: Place) {
           const former = find(kind, place)?.record
           if (former && !former.validated) replaced.push([kind, former.id])

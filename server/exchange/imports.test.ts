@@ -10,7 +10,7 @@ const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = Impo
 const { Tel1, City, Comment, ContactName, Email, Desc, Shelfcode } = ImportColumn
 const latin = (text: string) => Buffer.from(text, 'latin1')
 
-/** Somebody who imports files: `take` matches the columns of one that was uploaded. */
+/** Starts a server with a user who imports files: `upload` sends a file, `take` imports it with these columns, and `bring` does both. */
 async function importer(options = {}) {
   const server = await testHouse({ port: 0, ...options })
   const ann = await server.person('ann@example.com')
@@ -125,7 +125,7 @@ test('nothing is imported when a line can’t be read, and the first one is name
   for (const endless of ['x'.repeat(300_000), 'a,'.repeat(2000)]) {
     expect(await bring(endless, 'productlist', [Name])).toMatchObject({ status: 400, data: { errorMsg: expect.stringMatching(/^This is not a CSV file/) } })
   }
-  // Also where most of them are empty.
+  // Empty lines count for the maximum, too.
   expect((await bring(`A,B\n1,2${'\n,'.repeat(200_000)}`, 'productlist', [Name])).status).toBe(413)
   expect(await items()).toEqual([])
 })

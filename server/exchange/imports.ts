@@ -17,10 +17,10 @@ import { columnsOf, keepers, rightsOf, type Cells } from './lists'
 import { firstLines, readList, type Column, type Row } from './listFile'
 
 const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
-/** So many ms a portion takes; others have as long before the next one. */
+/** Time budget for one portion of lines, in milliseconds. Other requests run before the next one. */
 const turn = 8
 
-/** Files from spreadsheets, and what becomes of their lines. */
+/** Adds the routes that import CSV files. */
 export function imports(house: House) {
   const { route, db, uploads, settings } = house
   db.run(sql`create table if not exists importlayout (
@@ -43,7 +43,7 @@ export function imports(house: House) {
     },
   })
 
-  /** An own file of the business that somebody works in. */
+  /** Returns a file that the caller has uploaded in this business. */
   function fileOf({ caller, params }: MemberAsk) {
     const upload = db.get<{ id: number, file: number }>(sql`select id, file from upload
       where id = ${params.id} and kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace}`)
@@ -73,7 +73,7 @@ export function imports(house: House) {
     }
   })
 
-  /** All lines, or none. Answers how many. */
+  /** Imports all lines of a file, or none if one of them fails. Returns their number. */
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)

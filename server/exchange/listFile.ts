@@ -5,9 +5,9 @@ import texts from '../../model/texts.json'
 import { Refusal } from '../core/refusal'
 import { say, type Language, type TextKey } from '../core/texts'
 
-/** A column that a list needs: where it stands in the file, how it is read, and how long a text or how large an amount may be. */
+/** A column to import: its places in the file, how it is read, and the maximum length of a text or size of an amount. */
 export interface Column { type: ImportColumn, places: number[], as: 'text' | 'amount' | 'date' | 'json', most: number, required?: true }
-/** A line of the file, in the order of the columns. */
+/** A line of the file, with its values in the order of the columns. */
 export interface Row { line: number, values: (string | number | null)[] }
 
 interface Fault { why: 'noList' | 'large' | 'quote' | 'width' | 'empty' | 'amount' | 'date' | 'json' | 'long', line: number, type?: ImportColumn, text?: string, most?: number }
@@ -17,13 +17,13 @@ const reasons: Record<Exclude<Fault['why'], 'noList' | 'large'>, TextKey> = {
 const largest = 50_000_000
 const portion = 500
 
-/** What a column is called on the page. */
+/** Returns the name that the page shows for a column. */
 export const columnName = (type: ImportColumn | undefined, language: Language) => {
   const { name } = Object.values(importColumns).flat().find(({ id }) => id === type) ?? { name: { text: '' } }
   return 'text' in name ? name.text : (texts as Record<string, Record<Language, string>>)[name.key][language]
 }
 
-/** Which line can't be read, and why. */
+/** Returns the error that says which line can't be read, and why. */
 function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
   if (why === 'noList') return new Refusal(400, 'noList')
   if (why === 'large') return new Refusal(413, 'tooLarge')
@@ -32,7 +32,7 @@ function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: La
   return new Refusal(400, 'badLine', `${say(language, 'line', number(line))} ${reason}`)
 }
 
-/** Reads files in a thread of its own: a large one takes seconds. */
+/** Starts a worker thread that reads a file, because a large one takes seconds. Returns the first message of the thread. */
 async function answerOf<Answer>(path: string, language: Language, wish: object) {
   if ((await stat(path)).size > largest) throw new Refusal(413, 'tooLarge')
   const thread = new Worker(new URL('./fileWorker.js', import.meta.url), {
@@ -48,12 +48,12 @@ async function answerOf<Answer>(path: string, language: Language, wish: object) 
   return { answer, thread, next }
 }
 
-/** The first lines of a file, as cells. */
+/** Returns the first lines of a file, split into cells. */
 export const firstLines = async (path: string, language: Language) =>
   (await answerOf<{ lines: string[][] }>(path, language, { most: 10 })).answer.lines
 
 interface Wish { language: Language, columns: Column[], header?: boolean | null }
-/** All lines, once each of them has been read. `file` is the same for the same content. */
+/** Reads and checks all lines of a file. `file` is a hash of its content, and `portions` returns the lines step by step. */
 export async function readList(path: string, { language, columns, header }: Wish) {
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
     columns, header, isEnglish: language === 'en',

@@ -18,20 +18,20 @@ import type { Column } from './listFile'
 
 const { Name, Date: Day, Amount } = ImportColumn
 
-/** So many signs a field takes. */
+/** Returns the maximum length of a text field, found by checking texts of different lengths. */
 function longest(field: v.GenericSchema) {
   let length = 0
   for (let step = 8192; step >= 1; step /= 2) if (v.is(field, 'x'.repeat(length + step))) length += step
   return length
 }
-/** Whose checks count for the fields that columns fill. Each other text may have as many signs as a description. */
+/** The fields whose checks apply to the columns of each kind of file. Columns without a field have the limit of `anyText`. */
 const records: Record<ImportKind, v.ObjectEntries> = {
   clientlist: clientRecord.entries, productlist: customItemRecord.entries, importtransactions: expenseRecord.entries,
   importinvoice: shoppingItemRecord.entries, importestimate: shoppingItemRecord.entries,
 }
 const anyText = text(8192)
 
-/** The columns of a file that a layout names, as its reader needs them. */
+/** Returns the columns that a layout names, in the form that `readList` of listFile.ts needs. */
 export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap((column): Column[] => {
   const { id: type, field, contact, as = 'text', required } = column
   const places = cols.filter((one) => one.type === type).map(({ pos }) => pos)
@@ -40,24 +40,24 @@ export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[i
   return places.length ? [{ type, places, as, most, required }] : []
 })
 
-/** What each kind of file changes, so that members need the right to it. */
+/** The rights that members need to import each kind of file. */
 export const rightsOf: Record<ImportKind, Section[]> = {
   productlist: ['items'], clientlist: ['clients'], importinvoice: ['invoices'], importestimate: ['estimates'],
   importtransactions: ['expenses', 'incomes', 'invoices'],
 }
 
-/** The cells of a line by what their columns are. One without a column is missing. */
+/** The cells of a line by the type of their column. Columns that the file doesn't have are missing. */
 export type Cells = Partial<Record<number, string | number | null>>
-/** By which a file that went out names a client who came by no import. */
+/** Returns the id that exported files give a client who was not imported: bildora-42 */
 export const ownId = (client: number) => `bildora-${client}`
 const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?? '')?.[1]
 
 interface Wish { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
 
-/** Writes a line of a list: keepers(house, ask, wish).clientlist(cells, place) */
+/** Returns for each kind of list a function that saves one line: keepers(house, ask, wish).clientlist(cells, place) */
 export function keepers({ db, clients, notes }: House, { caller: { workspace, user } }: MemberAsk, { run, accessRight, timeZone }: Wish) {
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
-  /** What a line says about its record, or about the contact of a client. */
+  /** Returns the fields that a line has for its record, or for the contact person of a client. */
   const pick = (cells: Cells, kind: ImportKind, of: 'field' | 'contact' = 'field'): Fields => Object.fromEntries(
     importColumns[kind].filter(({ id, [of]: field }) => field && id in cells)
       .map(({ id, [of]: field, as }) => [field, as === 'date' ? dateOf(cells[id]) : cells[id]]))
@@ -71,15 +71,16 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
     parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name))
   const among = <Entry extends { id: number }>(entry?: Entry) => entry && { id: entry.id, last: {} }
 
-  /** The items that lines of this file are already. */
+  /** The ids of items that already belong to a line of this file. */
   const taken = new Set<number>()
-  /** The others by their names, the oldest last. Each name is looked for once: thousands of lines may have the same. */
+  /** The other items by name, the oldest last. A cache, because thousands of lines may have the same name. */
   const free = new Map<string, { id: number }[]>()
+  /** Finds items by name with an index: `found` is the name, and after a "\n" the description. "\v" is the character after "\n". */
   const itemsNamed = (found: string, hasId: boolean) => db.all<{ id: number }>(sql`
     select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
     and found >= ${found} and found < ${`${found}\v`} and not (${hasId} and exists (
       select 1 from imported where kind = 'item' and record = item.id and uniqueId is not null)) order by id desc`)
-  /** The catalogue has each name once, but a file may hold several boards that differ in their description alone. */
+  /** Returns the oldest item with this name that has no line yet. A file can list several boards with the same name. */
   function itemNamed(name: string, { uniqueId }: Place): Known | undefined {
     const found = plain(name)
     const key = `${found}\v${!!uniqueId}`
@@ -114,12 +115,12 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
       }))
     },
 
-    /** Below 0 is what was spent. Nothing of it counts before somebody has confirmed it, as what a bank has booked. */
+    /** Saves an amount below 0 as an expense, and others as an income. Like bank transactions, both count only after validation. */
     importtransactions({ [Name]: name, [Day]: day, [Amount]: amount }: Cells, place: Place) {
       const cents = toCents(Number(amount))
       const date = dateOf(day)
       const [kind, other]: KindName[] = cents < 0 ? ['expense', 'payment'] : ['payment', 'expense']
-      // Another column may have been taken for the amount before.
+      // An earlier import with another column as the amount may have made an income of this expense, or the other way round.
       if (!run.replace(other, place)) return
       if (cents >= 0) run.keep(kind, place, { name, paidOn: date, charged: cents })
       else run.keep(kind, place, { name, date, value: toAmount(-cents) }, { fresh: { paymentType: 'debit', validated: false } })

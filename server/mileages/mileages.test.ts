@@ -35,7 +35,7 @@ test('positions become trips between places; a trip is business, belongs to one 
   expect(mileage).toMatchObject({ distanceUnit: 'km', owner: 'ann' })
   expect((await ask('POST mileage', { locations: [{ stopLocationId: back.id }] })).status).toBe(400)
   expect((await entries(`&mileageId=${mileage.id}`)).items[0]).toMatchObject({ id: back.id, mileageId: mileage.id })
-  // A colleague who opens it sees what it is made of, and nothing else of where she was.
+  // A colleague who opens the mileage sees its trips, but not where else Ann has been.
   const bob = await person('bob@example.com')
   employ(bob, ann)
   expect((await bob.ask(`GET location?mileageId=${mileage.id}`)).data.all.items).toMatchObject([{ id: back.id }])

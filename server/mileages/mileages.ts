@@ -11,7 +11,7 @@ import { withoutEmpty } from '../core/withoutEmpty'
 import { invoicesOver, isUnbilled } from '../documents/bills'
 import { onDocument } from '../documents/documentStore'
 
-/** What was driven for the business, at its rate. */
+/** Adds the routes for mileages: distances driven for the business, with a rate. */
 export function mileages(house: House) {
   const { route, db } = house
   const mileages = resource(house, 'mileage', {
@@ -31,13 +31,13 @@ export function mileages(house: House) {
       const invoices = invoicesOver(db, caller!, 'mileage', entries.map(({ id }) => id))
       return entries.map(({ id, userId }) => ({
         owner: people.get(userId), ...invoices.get(id),
-        // It is what clients pay, too.
+        // The rate is also the price for clients, so members who may not see invoices don't get it.
         ...!isVisible(caller!.rights.invoices) && userId !== caller!.user && { rate: undefined },
       }))
     },
   })
 
-  /** Marks the trips of a mileage, and frees those that fell away. No trip is billed twice. */
+  /** Links a mileage to its trips, and frees those that were removed. Refuses trips of other mileages, so that none is billed twice. */
   function link(mileage: number, user: number, links: MileageTripLink[]) {
     const ids = links.map(({ stopLocationId }) => stopLocationId)
     const free = db.all(sql`select id from movement where user = ${user} and id in (select value from json_each(${ids})) and ifnull(mileage, ${mileage}) = ${mileage}`)

@@ -10,7 +10,7 @@ import type { Language } from '../core/texts'
 
 interface Reader { language: Language, unit: DistanceUnit, timeZone?: string }
 
-/** A spreadsheet runs what begins like a formula. */
+/** Puts an apostrophe before texts that begin like a formula, so that spreadsheets don't run them. */
 export const harmless = (value: unknown) => (typeof value === 'string' && /^[=+\-@\t\r]/.test(value) ? `'${value}` : value)
 
 const write = (key: string, language: Language, other = key) =>
@@ -24,17 +24,17 @@ function cell({ kind, name, value }: Column, line: ReportLine, { language, timeZ
   const content = value(line)
   if (content === null || content === undefined) return ''
   if (kind === 'date') return clockIn(String(content), timeZone).slice(0, 16).replace('T', ' ')
-  // Hours with a fraction can be added up by a spreadsheet, also many of twenty minutes.
+  // Decimal hours can be added up in a spreadsheet. With four digits, even many entries of 20 minutes give the right sum.
   if (kind === 'duration' || kind === 'hours') return roundTo(Number(content) / 3600, 4)
   const word = wordOf(name, content)
   return harmless(word ? write(word, language, String(content)) : content)
 }
 
-/** A French spreadsheet reads 12,50 as a number, and semicolons between the cells. */
+/** Options for French spreadsheets, which expect a comma in numbers and semicolons between cells. */
 const french: Options = { delimiter: ';', cast: { number: (value) => String(value).replace('.', ',') } }
 export const writeRows = (rows: unknown[][], language: Language) => stringify(rows, language === 'fr' ? french : {})
 
-/** The columns that the screen shows, distances with their unit beside them, and the mark by which spreadsheets know accents. */
+/** Returns a report as a CSV file with the columns of the screen. It begins with a byte order mark, so that accents are read correctly. */
 export async function fileOf(kind: ReportKind, lines: ReportLine[], reader: Reader) {
   const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
   let file = `\uFEFF${writeRows([columns.map((column) => harmless(titleOf(column, reader.language)))], reader.language)}`

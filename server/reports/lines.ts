@@ -20,29 +20,29 @@ import { isOnline, paidFor, paymentsWithClients } from '../payments/paymentStore
 import { issuedIn, within, type Period } from './period'
 
 const { Canceled, Deleted, Draft, Pending, Refunded } = ProjectStatus
-/** Invoices count once they have left Draft; never those that are canceled, refunded, deleted or replaced. */
+/** SQL condition: the invoice counts in reports. Drafts, canceled, refunded, deleted and replaced ones don't. */
 export const isIssued = sql`replacedBy is null and status not in (${Canceled}, ${Deleted}, ${Draft}, ${Refunded})`
 
 interface Named { user: number, projectId?: number | null, clientId?: number | null, accountId?: number | null, categoryId?: number | null }
 
 /**
- * The records of a period as lines, the oldest first: of the business, by the rights of who asks. `isWhole` adds what doesn't count yet:
- * drafts, and transactions that nobody has validated, which are pending.
- * What is added to a line stands before its old fields: behind them, each line would take ten times as long.
+ * Returns functions that read the records of a period as lines of a report, the oldest first, as far as the caller may see them. `isWhole`
+ * adds what doesn't count yet: drafts, and transactions that nobody has validated.
+ * New fields of a line are written before its old ones (`...line`). In the other order, each line takes ten times as long.
  */
 export function reportLines(house: House, ask: MemberAsk, period: Period, isWhole = false) {
   const { db, documents, items } = house
   const { caller: { workspace, rights } } = ask
   const seen = (right: Section) => seenIn(ask.caller, right, right === 'invoices' || right === 'estimates' ? given : undefined)
 
-  /** What rows become as lines, some hundreds at a time. */
+  /** Makes lines of rows, some hundreds at a time, so that other requests run in between. */
   async function named<Row>(rows: Row[], linesOf: (some: Row[]) => (Named & Partial<ReportLine>)[]) {
     const lines: ReportLine[] = []
-    // What old documents come to is written down on the way.
+    // A transaction, because missing totals of old documents are computed and saved here.
     for await (const some of portionsOf(rows)) lines.push(...db.transaction(() => withNames(linesOf(some))))
     return lines
   }
-  /** One query for each kind of name, however many lines there are. */
+  /** Adds the names of people, clients, documents, accounts and categories to lines, with one query for each kind. */
   function withNames(rows: (Named & Partial<ReportLine>)[]): ReportLine[] {
     const people = userNames(db, [...new Set(rows.map((row) => row.user))])
     const [clients, projects, accounts, categories] = ([
@@ -63,7 +63,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
     expenses: () => named(db.all<{ id: number, user: number, data: string }>(sql`select id, user, data from expense
       where draftOn is null and ${seen('expenses')} and ${counts} and ${within(period, { date: sql`date`, account: sql`accountId` })} order by date, id`),
     (some) => some.map(({ id, user, data }) => {
-      // Named one by one: the record keeps whatever else a request put there, such as another amount.
+      // Fields are picked one by one, because a stored record can have others that a request has sent, such as a wrong `amount`.
       const {
         date, name, description, projectId, clientId, accountId, expenseCategoryId: categoryId,
         value, tax, beforeTaxes, paymentType, validated,
@@ -116,7 +116,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
         and ${typeId === ProjectType.Invoice && !isWhole ? isIssued : sql`replacedBy is null and status <> ${Deleted}`}
         and ${issuedIn(period)} order by data ->> 'issueDate', id`),
       (some) => some.map(({ total, details, tip, fee, status, ...paper }) => {
-        // Documents of earlier versions have only their sums written down.
+        // For old documents, only the totals are stored, so the details are computed.
         const { markupAmount, discountAmount, taxes } = details
           ? JSON.parse(details) as TotalDetails : documents.lines.tally(paper.id, documents.get(paper.id)!)
         const taxed = Object.values(taxes).reduce((sum, tax) => sum + toCents(tax), 0)

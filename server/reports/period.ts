@@ -14,7 +14,7 @@ const filter = v.object({
   projectId: optionalNumber, clientId: optionalNumber, propertyId: optionalNumber,
 })
 
-/** What a report is asked for. Its period runs from the start of the first day to the end of the last, as the caller's clock has them. */
+/** Returns the filter of a report. Its period runs from the start of the first day to the end of the last, in the caller's time zone. */
 export function reportFilter(db: Database, { caller, query }: MemberAsk) {
   const wish = check(filter, withoutEmpty(query))
   const timeZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
@@ -26,10 +26,10 @@ export function reportFilter(db: Database, { caller, query }: MemberAsk) {
 }
 export type Period = ReturnType<typeof reportFilter>
 
-/** Where a table has what readers choose; `on`: which of its records belong to a document. */
+/** The columns of a table to which the filter applies. `on` returns an SQL condition for the records of a document. */
 interface Columns { date: Sql, account?: Sql, property?: Sql, on?: (projectId: number) => Sql }
 
-/** Narrows a query by what the reader chose. What names no property belongs to that of its document. */
+/** Returns an SQL condition for the filter. Records without a property count for the property of their document. */
 export function within(period: Period, { date, account, property = sql`null`, on = onDocument }: Columns) {
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId, propertyId } = period
   const there = sql`select id from project where clientId = ${clientId} and data ->> 'propertyId' = ${propertyId}`
@@ -40,7 +40,7 @@ export function within(period: Period, { date, account, property = sql`null`, on
   )
 }
 
-/** The same for documents. */
+/** Returns an SQL condition for the filter, for the table of documents. */
 export const issuedIn = ({ projectId, propertyId, ...period }: Period) => allOf(
   within(period, { date: sql`data ->> 'issueDate'` }), projectId && sql`${projectId} in (project.id, parentProjectId)`,
   propertyId && sql`data ->> 'propertyId' = ${propertyId}`,

@@ -18,24 +18,24 @@ import { reportLines } from './lines'
 import { reportFilter } from './period'
 
 const { Overdue, Paid } = ProjectStatus
-/** What stands in the detailed report. */
+/** Kinds of lines in the detailed report. */
 export type LineKind = 'income' | 'expense' | 'invoice' | 'worklog' | 'mileage'
 export const reportKinds: ReportKind[] = ['detailed', 'estimate', 'client', 'income', 'expense', 'timesheet', 'mileage']
 
 export const sum = <T>(items: T[], amount: (item: T) => number | null | undefined) =>
   toAmount(items.reduce((total, item) => total + toCents(amount(item)), 0))
 
-/** What an invoice still asks for. One that gives money back takes it off what the others ask for; one that was overpaid doesn't. */
+/** Returns the open amount of an invoice. It is below 0 for an invoice that gives money back, but not for one that was overpaid. */
 export const leftOf = (total: number, paid: number) => Math.max(Math.min(total, 0), roundMoney(total - paid))
 
 interface Wish {
-  /** With what doesn't count yet, too. */
+  /** Also includes drafts and transactions that nobody has validated. */
   isWhole?: boolean
-  /** These kinds of lines alone, in the detailed report. */
+  /** Limits the detailed report to these kinds of lines. */
   only?: LineKind[]
 }
 
-/** Finds the lines of a client without looking through all. */
+/** Groups lines by client, and returns a function that finds those of one client. */
 function byClient<T extends { clientId?: number | null }>(all: T[]) {
   const lists = new Map<unknown, T[]>()
   for (const line of all) {
@@ -46,13 +46,13 @@ function byClient<T extends { clientId?: number | null }>(all: T[]) {
   return (id: number) => lists.get(id) ?? []
 }
 
-/** The lines of each kind of report, as tables and files show them. */
+/** Returns functions that make the lines of each kind of report, for the screen and for files. */
 export function reportKindsOf(house: House) {
   const { db } = house
 
   const isOpen = ({ status }: ReportLine) => status !== String(Paid)
   const isLate = ({ status }: ReportLine) => status === String(Overdue)
-  /** What invoices still ask for. */
+  /** Returns all invoices that are not paid, with their open amounts. */
   function openOf(lines: ReportLine[]) {
     const paid = new Map(db.all<{ id: number, paid: number | null }>(sql`
       select id, data ->> 'paidAmount' as paid from project where id in (select value from json_each(${lines.map(({ id }) => id)}))`)
@@ -60,7 +60,7 @@ export function reportKindsOf(house: House) {
     return lines.filter(isOpen).map((line) => ({ line, open: leftOf(line.afterTaxAmount ?? 0, paid.get(line.id)!) }))
   }
 
-  /** One line for each client with something in the period. */
+  /** Returns one line for each client with invoices, hours or expenses in the period. */
   async function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): Promise<ReportLine[]> {
     const [invoices, hours, expenses] = [await lines.papers(ProjectType.Invoice), await lines.worklogs(), await lines.expenses()]
     const open = openOf(invoices)
@@ -96,7 +96,7 @@ export function reportKindsOf(house: House) {
     })
   }
 
-  /** Everything in one list, or only some kinds, the oldest first. */
+  /** Returns all kinds of lines in one list, or only those in `only`, the oldest first. */
   async function detailedLines(lines: ReturnType<typeof reportLines>, only?: LineKind[]) {
     const parts: Record<LineKind, [read: () => Promise<ReportLine[]>, shown: (line: ReportLine) => ReportLine]> = {
       income: [lines.incomes, ({ amount, type, ...line }) => ({ operationType: type, operationAmount: amount, ...line })],
@@ -111,7 +111,7 @@ export function reportKindsOf(house: House) {
       const [read, shown] = parts[type]
       for await (const some of portionsOf(await read())) found.push(...some.map((line) => ({ type, ...shown(line) })))
     }
-    // The fee of a card stands on its invoice. What else it was paid for, or in a list without invoices, the payment tells it.
+    // An invoice shows the fees and tips of its payments. The payments only show them if the list doesn't have that invoice.
     const invoices = new Set(found.flatMap(({ type, id }) => (type === 'invoice' ? [id] : [])))
     return found.map((line) => (line.type === 'income' && invoices.has(line.projectId!) ? { ...line, feeAmount: undefined, tipAmount: undefined } : line))
       .sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))

@@ -3,7 +3,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { resource } from '../core/resource'
 
-/** Where the money of a business lies, and what it is spent on. */
+/** Adds the routes for money accounts and for the categories of expenses and incomes. */
 export function accounts(house: House) {
   const { route, db, money: { accounts } } = house
   route('GET transactionaccounts', 'accounts', (ask) =>
@@ -19,7 +19,7 @@ export function accounts(house: House) {
     },
   })
   route('GET expensecategories', 'user', (ask) => ({
-    // Incomes have them as well, for whoever may see those alone.
+    // For all members: incomes have categories, too, and some members may only see incomes.
     all: categories.find(sql`workspace = ${ask.caller.workspace} order by found`).map(({ id, name }) => ({ id, name })),
   }))
   categories.routes(['POST', 'PUT', 'DELETE'])

@@ -14,7 +14,7 @@ import { bankProvider, type BankTransaction } from './bankProvider'
 
 const day = 86_400_000
 
-/** Keeps what banks have booked. */
+/** Returns functions that save the transactions of linked banks as expenses and incomes. */
 export function bankEntries({ db, money: { accounts, expenses } }: House) {
   function accountFor(owner: { workspace: number, user: number }, { id, name }: BankTransaction['account']) {
     const known = db.get<{ account: number }>(sql`select account from fromBank where workspace = ${owner.workspace} and id = ${id}`)
@@ -24,7 +24,7 @@ export function bankEntries({ db, money: { accounts, expenses } }: House) {
     return account.id
   }
 
-  /** Nothing of it counts before somebody has confirmed it. */
+  /** Saves new transactions. They don't count until somebody has validated them. */
   function keep(workspace: number, found: BankTransaction[]) {
     const [user] = ownersOf(db, workspace)
     const owner = { workspace, user }
@@ -42,7 +42,7 @@ export function bankEntries({ db, money: { accounts, expenses } }: House) {
     })
   }
 
-  /** For the businesses that want it every day. */
+  /** Fetches the transactions of businesses that have chosen daily updates, if the last one is a day old. */
   async function syncDaily(now = new Date()) {
     const due = db.all<{ workspace: number, key: string }>(sql`
       select workspace, key from bank join workspace on workspace.id = bank.workspace
@@ -58,11 +58,12 @@ export function bankEntries({ db, money: { accounts, expenses } }: House) {
   return { keep, syncDaily }
 }
 
-/** Fetches what a linked bank has booked: on request, and every day where the business wants that. */
+/** Adds the routes that link a bank and fetch its transactions. Businesses can also have them fetched every day. */
 export function bank(house: House) {
   const { route, db, settings, closing, attention } = house
   db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
-  // What came from a bank once doesn't come again, also when it was deleted here. Accounts name the one that was made for them.
+  // Ids of all bank accounts and transactions. A transaction is imported only once, even if it is deleted here. For a bank account,
+  // `account` is the money account that was created for it.
   db.run(sql`create table if not exists fromBank (
     workspace integer not null references workspace, id text not null, account integer, primary key (workspace, id)) without rowid`)
   const { keep, syncDaily } = bankEntries(house)
@@ -97,7 +98,7 @@ export function bank(house: House) {
 
   if (!settings.demoBank) return
 
-  /** What should have come every day and doesn't: often the bank wants its user to sign in again. */
+  /** Warns if a daily update is two days late: often the bank wants the user to sign in again. */
   attention.push((ask) => {
     const { caller: { workspace, rights }, language } = ask
     if (!isVisible(rights.accounts) || !mayLink(ask)) return []

@@ -5,7 +5,7 @@ export interface BankTransaction {
   account: { id: string, name: string }
   name: string
   date: string
-  /** Below 0 what was spent. */
+  /** Below 0 for money spent. */
   cents: number
 }
 
@@ -15,18 +15,18 @@ const daily = [
   [accounts.card, 'Mill Lane Fuel', -82_10], [accounts.chequing, 'Transfer A. Okafor', 1250_00], [accounts.card, 'Cedar & Pine Ltd.', -286_40],
 ] as const
 
-/** Links bank accounts and tells what was booked. A provider needs a contract: this stand-in knows one bank, which invents it. */
+/** Links bank accounts and fetches their transactions. A real provider needs a contract, so this one simulates a bank. */
 export const bankProvider = {
   async linkToken() {
     return 'trial-link'
   },
-  /** The key of a link, for the token that the provider's window gave. */
+  /** Returns the key of a new link, for the token from the provider's window. */
   async link(publicToken: string) {
     if (publicToken !== 'trial-bank') throw new Refusal(400, 'invalid', 'publicToken')
     return 'trial-key'
   },
   async unlink(_key: string) {},
-  /** One a day, of the last two weeks. */
+  /** Returns one transaction for each of the last 14 days. */
   async transactions(_key: string, now: Date): Promise<BankTransaction[]> {
     const yesterday = Math.floor(now.getTime() / day) - 1
     return Array.from({ length: 14 }, (_, ago) => yesterday - ago).map((number) => {

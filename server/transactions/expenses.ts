@@ -2,7 +2,7 @@ import type { Tax } from '../../model/documents/tax'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 
-/** What a business spends, with its receipts. */
+/** Adds the routes for expenses. With `enableTaxes`, a new one gets the taxes of the business. */
 export function expenses(house: House) {
   const { route, db, money: { expenses } } = house
 

@@ -7,18 +7,18 @@ import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { invoicesOver } from '../documents/bills'
 
-/** The amount before taxes and each tax fit what was paid, also where a bank brought it, or two pages have changed a part each. */
+/** Recalculates the amount before taxes, and the taxes, if they don't add up to the amount paid, as for an expense from a bank. */
 function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
   const { calc, calcReverse } = expenseTaxes(tax)
   return value == null || calc(beforeTaxes ?? 0) === value ? {} : { beforeTaxes: calcReverse(value) }
 }
 
-/** What businesses spend, and where their money lies. */
+/** Stores the expenses and the money accounts of all businesses. */
 export function moneyStore(frame: Frame & Pick<House, 'uploads'>) {
   const { db } = frame
   const accounts = resource(frame, 'transactionaccounts', {
     record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
-    // The entries of an account would lose their place in all reports.
+    // An account with transactions can't be deleted, because reports would show them without an account.
     remove({ old: { id } }) {
       const isNamed = db.get(sql`select 1 from expense where accountId = ${id} union all select 1 from payment where account = ${id} limit 1`)
       if (isNamed) throw new Refusal(400, 'accountInUse')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { readRows } from './receiptText'
 
 const reader = { today: new Date('2026-10-20T12:00:00Z'), monthFirst: true }
-/** Rows as they are read from photos; "#" stands before large letters. */
+/** Reads the text of a receipt. Rows in large letters begin with "#". */
 const read = (text: string, more = {}) =>
   readRows(text.split('\n').map((row) => ({ text: row.replace('#', ''), size: row.startsWith('#') ? 30 : 20 })), { ...reader, ...more })
 

@@ -9,13 +9,13 @@ const { resolve } = createRequire(import.meta.url)
 const engine = await createOCREngine({ wasmBinary: readFileSync(join(dirname(resolve('tesseract-wasm')), 'tesseract-core.wasm')) })
 engine.loadModel(gunzipSync(readFileSync(resolve('@tesseract.js-data/eng/4.0.0_best_int/eng.traineddata.gz'))))
 
-/** Text wherever it stands: columns would part totals from their amounts.. */
+/** Page segmentation mode that finds text anywhere. Modes that look for columns would separate totals from their amounts. */
 const sparseText = '11'
 const startsLine = 1
 
 const middle = ({ left, right, top, bottom }) => ({ x: (left + right) / 2, y: (top + bottom) / 2 })
 
-/** A slanted photo has slanted rows. */
+/** Returns the slope of the rows of text, because photos are often slanted. */
 function slopeOf(words) {
   const slopes = []
   for (let i = 1; i < words.length; i++) {
@@ -27,7 +27,7 @@ function slopeOf(words) {
   return slopes.sort((a, b) => a - b)[slopes.length >> 1] ?? 0
 }
 
-/** Words at the same height along the slant are a row, however far they stand from each other. */
+/** Groups words into rows by their height along the slope, however far apart they are. */
 function rowsOf(words, slope) {
   const heightOf = ({ rect }) => middle(rect).y - slope * middle(rect).x
   const rows = []
@@ -43,7 +43,7 @@ function rowsOf(words, slope) {
   }))
 }
 
-/** Gets a picture in shades of grey. */
+/** Reads the rows of text in a grayscale picture. */
 function read({ pixels, width, height }) {
   const data = new Uint8ClampedArray(pixels.length * 4).fill(255)
   pixels.forEach((shade, i) => data.fill(shade, i * 4, i * 4 + 3))

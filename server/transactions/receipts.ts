@@ -11,7 +11,7 @@ import { readRows, type ReceiptRow } from './receiptText'
 
 const [longestSeconds, idleSeconds] = [20, 60]
 
-/** Reads the photos of receipts, in a thread of its own: what it reads with takes 250 MB, and ends after a minute without work. */
+/** Adds the route that reads photos of receipts. The worker thread needs 250 MB, so it ends after a minute without work. */
 export function receipts({ route, db, settings, closing }: House) {
   const inTurn = fewAtOnce(1)
   let thread: Worker | undefined
@@ -27,7 +27,7 @@ export function receipts({ route, db, settings, closing }: House) {
   async function running() {
     clearTimeout(idle)
     if (thread) return thread
-    // What it notes on the way is nothing for the log.
+    // With `stdout` and `stderr`, messages of the thread stay out of the server's log.
     const started = thread = new Worker(new URL('./receiptWorker.js', import.meta.url), { env: {}, stdout: true, stderr: true })
     started.unref()
     await answerOf(started)
@@ -55,7 +55,7 @@ export function receipts({ route, db, settings, closing }: House) {
   async function rowsOf(path: string, rotation: number, until: number) {
     const { rows, slope } = await read(path, rotation, until)
     const degrees = Math.atan(slope) * 180 / Math.PI
-    // Slanted letters are misread: turned upright, the photo is read once more.
+    // Slanted letters are often misread, so the photo is straightened and read again.
     return Math.abs(degrees) < 3 ? rows : (await read(path, rotation - degrees, until)).rows
   }
 
@@ -68,7 +68,7 @@ export function receipts({ route, db, settings, closing }: House) {
     return inTurn(who, async () => {
       const until = Date.now() + longestSeconds * 1000
       let straight: ReceiptAnalysis | undefined
-      // Above a table, a phone doesn't know which side is up.
+      // A phone that is held flat above a table doesn't know which side is up, so all four are tried.
       for (const turn of [0, 90, 270, 180]) {
         const found = readRows(await rowsOf(path, upload.rotation + turn, until), { today: new Date(), monthFirst })
         if (found.date || found.grandTotal) return found
@@ -80,7 +80,7 @@ export function receipts({ route, db, settings, closing }: House) {
   })
 }
 
-/** A thread that ends without an answer was stopped, or ran out of memory. */
+/** Returns the next message of a thread. Rejects if the thread ends first, because it was stopped or ran out of memory. */
 const answerOf = (worker: Worker) => new Promise((resolve, reject) => {
   const fail = () => reject(new Refusal(503, 'failed'))
   worker.removeAllListeners().on('error', fail).once('exit', fail).once('message', resolve)

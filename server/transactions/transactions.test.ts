@@ -44,7 +44,7 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   expect(tip.id).toBe(saw.id)
   await owner.ask(`PUT transaction/${saw.id}`, { typeId: 0, validated: false })
   expect([(await owner.ask(`GET expense/${saw.id}`)).data.validated, (await owner.ask(`GET income/${tip.id}`)).data.validated]).toEqual([true, false])
-  // Two pages that were open at once have changed a part each.
+  // Two pages were open at once, and each has changed a part of the expense.
   await owner.ask(`PUT expense/${saw.id}?modified=value|beforeTaxes`, { value: 229.95, beforeTaxes: 200 })
   expect((await owner.ask(`PUT expense/${saw.id}?modified=tax|beforeTaxes`, { tax: null, beforeTaxes: 114.98 })).data).toMatchObject({ value: 229.95, beforeTaxes: 229.95 })
   expect((await owner.ask(`DELETE transactionaccounts/${bank.id}`)).status).toBe(400)
@@ -64,7 +64,7 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
     for (const { ask } of [helper, strange]) expect((await ask(`GET transactions${query}`)).data.found.items).toEqual([])
   }
   expect([(await helper.ask('GET payments')).status, (await helper.ask(`PUT transaction/${tip.id}`, { typeId: 0, validated: true })).status]).toEqual([403, 403])
-  // Incomes are changed by the right to invoices.
+  // To change incomes, members need the right to invoices.
   employ(helper, owner, { invoices: AccessRight.ReadOnly })
   const asked = [`GET income/${tip.id}`, `PUT income/${tip.id}`, `DELETE income/${tip.id}`, 'POST income', `PUT transaction/${tip.id}`]
   const answers = await Promise.all(asked.map((address) => helper.ask(address, { typeId: 0 })))
@@ -107,7 +107,7 @@ test('an income that names a document pays it once it has an amount, and follows
   const save = (change: object) => owner.ask(`PUT income/${income.id}`, { ...income, ...change })
   await save({ amount: 100 })
   expect(await state(one)).toEqual(['Paid', 100])
-  // One tap would ask the client for the money again.
+  // The validation of a payment can't be taken back with one tap: the client would be asked for the money again.
   await owner.ask(`PUT transaction/${income.id}`, { typeId: 0, validated: false })
   expect(await state(one)).toEqual(['Paid', 100])
   expect((await save({ amount: null })).status).toBe(400)
@@ -115,7 +115,7 @@ test('an income that names a document pays it once it has an amount, and follows
   expect([await state(one), await state(other)]).toEqual([['Pending', 0], ['Paid', 100]])
   const { data: free } = await save({ amount: null, projectId: null, validated: false })
   expect([free.amount, free.validated, await state(other)]).toEqual([undefined, false, ['Pending', 0]])
-  // A document without a client leaves it to the income.
+  // If the document has no client, the income keeps its own.
   const { id: clientId } = await make('client', { name: 'Ann' })
   expect((await save({ amount: 100, projectId: one, clientId, validated: true })).data).toMatchObject({ projectId: one, clientId })
 })

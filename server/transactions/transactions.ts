@@ -31,12 +31,12 @@ type Filters = v.InferOutput<typeof filters>
 const row = v.object({ typeId: requiredNumber, validated: flag })
 
 interface Found { kind: TransactionKind, id: number }
-/** With what it names, by ids. */
+/** A transaction with the ids of the records that it names. */
 interface Row extends Transaction {
   clientId?: number | null, accountId?: number | null, categoryId?: number | null, userId: number
 }
 
-/** Expenses and incomes in one list, the newest first. */
+/** Adds the routes for lists of expenses and incomes, the newest first. */
 export function transactions(house: House) {
   const { route, db, documents, money } = house
 
@@ -62,7 +62,7 @@ export function transactions(house: House) {
     return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
   }
 
-  /** The rows of a page, with the names of all that they name. */
+  /** Returns the transactions of a page, with the names of client, account, document, category and owner. */
   function rowsOf({ caller }: MemberAsk, found: Found[]): Transaction[] {
     const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
     const rows = new Map([...expensesOf(caller, idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
@@ -106,7 +106,7 @@ export function transactions(house: House) {
   })
   route('GET payments', 'user', (ask) => {
     const wish = wishOf(ask)
-    // A project tells what was paid on its documents to whoever may see it and invoices.
+    // The payments of a project are for members who may see the project and invoices. The right to incomes isn't needed.
     if (wish.projectId && !documents.isOwn(ask, documents.read(ask, wish.projectId).id)) throw notFound()
     if (!isVisible(ask.caller.rights[wish.projectId ? 'invoices' : 'incomes'])) throw forbidden()
     return { all: list(ask, wish, payments(ask, wish, wish.projectId ? sql`workspace = ${ask.caller.workspace}` : undefined)) }
@@ -116,7 +116,7 @@ export function transactions(house: House) {
     return { found: list(ask, wish, sql`${expenses(ask, wish)} union all ${payments(ask, wish)}`) }
   })
 
-  /** Ids of the two kinds may be equal, so the row says which it is. */
+  /** Validates a transaction or takes that back. An expense and an income can have the same id, so `typeId` says which one it is. */
   route('PUT transaction/:id', 'user', (ask) => {
     const { typeId, validated } = check(row, ask.body)
     if (typeId !== TransactionKind.Payment) money.expenses.change(ask, ask.params.id, { validated: !!validated })
