@@ -7,13 +7,13 @@ import { texts } from './tools/texts.js'
 
 const app = normalizePath(`${import.meta.dirname}/app`)
 
-// Settings that the page's head names; the others stand in app/core/settings.ts.
+// Settings used in the head of index.html; the others are in app/core/settings.ts.
 const headSettings = ['VITE_SERVER', 'VITE_FACEBOOK_APP_ID'].map((name) => [`import.meta.env.${name}`, JSON.stringify(process.env[name] ?? '')])
 
-// Development shows the page of all controls by itself; only the build for the tests takes it along.
+// controls.html shows all controls. The development server always has this page, a build only if BILDORA_CONTROLS is set.
 const pages = ['index', ...process.env.BILDORA_CONTROLS ? ['controls'] : []].map((name) => `${app}/${name}.html`)
 
-/** The application needs most records as types alone: what model/ makes of their fields comes along only where something uses it. */
+/** Marks the schemas in model/ as free of side effects, so that the bundle leaves out those that the application uses only as types. */
 const unusedChecks: Plugin = {
   name: 'unused-checks',
   apply: 'build',
@@ -31,7 +31,7 @@ const unusedChecks: Plugin = {
   },
 }
 
-/** The contents of the manual have an address of their own, for other programs. In development every file has one. */
+/** Publishes the manual's table of contents at a fixed address, for other programs. The development server does this for every file. */
 const contents: Plugin = {
   name: 'contents',
   generateBundle() {
@@ -48,11 +48,11 @@ export default defineConfig({
     outDir: '../build/app', emptyOutDir: true, assetsInlineLimit: 0, reportCompressedSize: false,
     rolldownOptions: {
       input: pages,
-      // What a record is does nothing by itself: its checks come along only where something makes them.
+      // Modules in model/ have no side effects: imports that nothing uses are left out.
       treeshake: { moduleSideEffects: [{ test: /\/model\//, sideEffects: false }] },
       checks: { bundlerTimings: false, pluginTimings: false },
       output: {
-        // The frame names all files that any screen needs: their own names would take two kilobytes of the first screen.
+        // The first script lists the files of all screens: longer names would add two kilobytes to the first screen.
         chunkFileNames: 'assets/[hash:7].js',
         assetFileNames: ({ names }) => (names.some((name) => name.endsWith('.css')) ? 'assets/[hash:7][extname]' : 'assets/[name]-[hash][extname]'),
         codeSplitting: { groups },

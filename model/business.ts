@@ -22,35 +22,36 @@ export const portfolioItem = record({
   id, type: word(['license', 'insurance', 'portfolio']), name: text(255), number: text(255),
 })
 export type PortfolioType = v.InferOutput<typeof portfolioItem>['type']
-/** Where the page of a business has the entries of each type. */
+/** The field of `Showroom` that has the entries of each type. */
 export const portfolioLists = { license: 'licenses', insurance: 'insurances', portfolio: 'portfolios' } as const
 export interface PortfolioItem extends v.InferOutput<typeof portfolioItem> {
   images?: Attachment[]
 }
 
-/** What the page of a business tells everybody, and what only those who have to do with it. */
+/** Fields that everybody sees on the page of a business. */
 export const publicFields = [
   'name', 'logoId', 'tel1', 'email', 'city', 'state', 'country', 'latitude', 'longitude', 'website', 'about', 'bio', 'published',
   'publishedOnDirectory',
 ] as const
+/** Fields that only members see, and people with a link from the business. */
 export const streetFields = ['addressLine1', 'addressLine2', 'zipCode'] as const
 
 /** A business as its clients see it. */
 export interface Showroom extends Pick<BusinessSettings, typeof publicFields[number] | typeof streetFields[number]> {
-  /** None as long as the business isn't described. */
+  /** Missing until the owner has described the business. */
   id?: number | null
-  /** Its number in the public directory, by which it becomes a favourite. */
+  /** Number in the public directory; others use it to save the business as a favourite. */
   bannerId?: number | null
   canEdit?: boolean | null
-  /** By whose clock clients read dates and times. */
+  /** Time zone in which clients see dates and times. */
   timeZone?: string
-  /** Its trades. */
+  /** The trades of the business. */
   services?: { id: number, name: string }[]
   licenses?: PortfolioItem[]
   insurances?: PortfolioItem[]
   portfolios?: PortfolioItem[]
 }
 
-/** The page as it is given on, with the name in its address. */
+/** Returns the path of the page for sharing, such as /showroom-preview/7/oak-and-sons */
 export const showroomPath = ({ id, name }: Pick<Showroom, 'id' | 'name'>) =>
   ['/showroom-preview', id, formatUrlString(name ?? '')].filter(Boolean).join('/')

@@ -1,2 +1,2 @@
-/** A text as it begins a heading: French and Spanish write days, months and currencies small. */
+/** Makes the first letter a capital: French and Spanish write days, months and currencies in lower case. */
 export const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

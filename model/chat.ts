@@ -3,14 +3,14 @@ import type { DateLike } from './dates/dates'
 
 type Id = number | string | null
 
-/** What a message tells. Push messages have a type of this list, too. */
+/** Kind of a chat message, a feed event or a push notification. */
 export enum ChatEventType {
   ChatMsg = 0, ChatUserEntering = 1, ChatUserLeaving = 2, ChatUserChannelCreated = 3,
   AgendaPushNotification = 20, RfpPushNotification = 30,
   FeedEstimate = 100, FeedInvoice = 101, FeedPayment = 102, FeedRefund = 103, SmsReceived = 120,
 }
 
-/** The names under which everybody knows the accounts of support and assistant, whichever accounts of the server these are. */
+/** Fixed user ids for support and assistant. The server maps them to its own accounts. */
 export const supportUserId = '5b0d3f8e-6c1a-4e27-9a44-0f7d2c81e36b'
 export const assistantUserId = 'c27e9a16-38d5-4fb0-8e63-b1a9404d75f2'
 
@@ -22,16 +22,16 @@ export interface ChatMessage {
   images?: Attachment[] | null
   userId?: Id
   userName?: string | null
-  /** Nobody, for the own messages to several people. */
+  /** Missing for the user's own messages in a group conversation. */
   receiverUserId?: Id
-  /** Missing while it is being sent. */
+  /** Missing while the message is being sent. */
   createdOn?: DateLike | null
   readOn?: DateLike | null
-  /** Why it could not be delivered, and when the sender saw that. */
+  /** Why the message could not be delivered, and when the sender saw this error. */
   errorMsg?: string | null
   errorReadOn?: DateLike | null
   eventType?: ChatEventType | null
-  /** Of estimates and invoices the share id, of a new channel its id. */
+  /** Share id of the estimate or invoice, or id of the new channel. */
   eventExtraData?: string | null
 }
 
@@ -39,11 +39,11 @@ export interface ChatMessage {
 export interface Conversation {
   channelId?: Id
   channelName?: string | null
-  /** It is the feed of the client. */
+  /** The conversation is the feed of a client. */
   isFeed?: boolean
   clientId?: Id
   projectId?: Id
-  /** The other one, to whom a new message goes. */
+  /** The other person, who gets new messages. */
   userId?: Id
   userName?: string | null
   receiverUserId?: Id

@@ -1,6 +1,6 @@
 import type { DateLike } from './dates/dates'
 
-/** What somebody wrote about a client or a document. */
+/** A comment on a client or a document. */
 export interface Comment {
   body: string
   userName?: string | null

@@ -3,7 +3,7 @@ import { capital } from './capital'
 /** `pos`: the symbol stands before the number (p) or after it (s). */
 export interface CurrencyInfo { code: string, name: string, country: string, symbol: string, pos: 'p' | 's' }
 
-/** What a business can work in. */
+/** The currencies that a business can choose. */
 export const currencies: readonly CurrencyInfo[] = [
   { code: 'USD', name: 'United States Dollar', country: 'us', symbol: '$', pos: 'p' },
   { code: 'CAD', name: 'Canadian Dollar', country: 'canada', symbol: '$', pos: 's' },
@@ -18,6 +18,6 @@ export const currencyName = ({ code, name }: CurrencyInfo, language: string) => 
   return capital(known)
 }
 
-/** The chosen currency, else that of the country, else the US dollar. */
+/** Returns the chosen currency, or else that of the country, or else the US dollar. */
 export const findCurrency = (code?: string | null, country?: string | null) =>
   currencies.find((one) => one.code === code) ?? currencies.find((one) => one.country === country) ?? currencies[0]

@@ -3,28 +3,28 @@ import { id, optionalNumber, record, text } from './record'
 
 export enum DrawingObjectType { Line = 1, Text = 2 }
 
-/** x0, y0, x1, y1... in the picture under the drawing: x from -1 at its left edge to 1, y from -1 at its lower edge to 1. */
+/** Points as x0, y0, x1, y1... on the picture: x runs from -1 (left edge) to 1 (right edge), y from -1 (lower edge) to 1 (upper edge). */
 const points = v.array(v.number())
 
 export const drawingObjectRecord = record({
   type: v.enum(DrawingObjectType),
   /** rgba(255,0,0,1.0) */
   color: text(64),
-  /** Widths and sizes are those of a picture shown 1024 pixels wide. */
+  /** Pen width and font size in pixels, for a picture that is 1024 pixels wide. */
   penWidth: optionalNumber,
-  /** Of a label the upper left corner. */
+  /** For a text, its upper left corner. */
   points,
   fontSize: optionalNumber,
   text: text(512),
 })
 export type DrawingObject = v.InferOutput<typeof drawingObjectRecord>
 
-/** What was drawn over a picture, or a signature. */
+/** A drawing on top of a picture, or a signature. */
 export const scrubRecord = record({
   id: optionalNumber,
-  /** The record that owns the picture: its share id, else its id. */
+  /** Share id, or else id, of the record that has the picture. */
   projectId: id,
-  /** The picture. */
+  /** Id of the picture under the drawing. */
   refId: optionalNumber,
   type: text(32),
   /** Strokes of older drawings, which are always blue. */
@@ -34,7 +34,7 @@ export const scrubRecord = record({
 export type Scrub = v.InferOutput<typeof scrubRecord>
 export type ScrubLine = NonNullable<Scrub['lines']>[number]
 
-/** The drawing of a picture that was turned a quarter to the right. */
+/** Turns a drawing by 90° to the right, together with its picture. */
 export const turnDrawing = <Drawing extends Pick<Scrub, 'lines' | 'objects'>>(drawing: Drawing): Drawing => ({
   ...drawing,
   lines: drawing.lines?.map((stroke) => ({ ...stroke, line: turn(stroke.line) })),

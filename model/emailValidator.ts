@@ -4,9 +4,9 @@ const address = new RegExp(`^(${local})@(${domain})$`)
 
 export const emailValidator = {
   isValid: (text: unknown) => address.test(String(text ?? '').toLowerCase().trim()),
-  /** Addresses parted by commas or semicolons; none is fine too. */
+  /** Whether the text is a list of addresses, separated by commas or semicolons. An empty list is valid. */
   isValidMultiple: (text?: string | null) => !text || text.split(/[;,]+/).every(emailValidator.isValid),
 }
 
-/** What mail programs copy, "Zoe Burke <zoe@example.com>", as the addresses alone. */
+/** Removes the names that mail programs copy with addresses: "Zoe Burke <zoe@example.com>" becomes "zoe@example.com". */
 export const bareAddresses = (text?: string | null) => text?.replace(/(^|[;,]\s*)[^<>;@]*<([^<>\s]+@[^<>\s]+)>/g, '$1$2')

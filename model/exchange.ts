@@ -3,7 +3,7 @@ import type { Client } from './client'
 import { ItemAccess } from './documents/productItem'
 import { flag, id, requiredNumber, text } from './record'
 
-/** What a column of a file holds, as layouts store it. */
+/** Content of a file column. Stored layouts contain these numbers. */
 export enum ImportColumn {
   Undefined = 0, Name = 1, Price = 2, Desc = 3, Shelfcode = 4, Url = 5, UniqueId = 6, StoreName = 7, ImageFileName = 8, SpecData = 9,
   Hierarchy = 10, CreatedOn = 11, BannerId = 12, SmallImageDataBase64 = 13, LargeImageDataBase64 = 14, PriceError = 15, ProductError = 16,
@@ -11,11 +11,11 @@ export enum ImportColumn {
   Comment = 27, ContactName = 28, ContactPhone = 29, ContactEmail = 30, ElementName = 31, Quantity = 32, Date = 33, Amount = 34,
 }
 
-/** What a file may bring; IMP.PRODUCTLIST is the text of "productlist". */
+/** The kinds of lists that can be imported. The label of "productlist" is the text IMP.PRODUCTLIST. */
 export const importKinds = ['productlist', 'clientlist', 'importinvoice', 'importestimate', 'importtransactions'] as const
 export type ImportKind = typeof importKinds[number]
 
-/** Which column of a file becomes what. The server finds out the separator by itself. */
+/** How a file is imported: which column fills which field. The server detects the separator itself. */
 export const importLayout = v.object({
   importType: v.picklist(importKinds), bannerId: id, storeId: id,
   accessRight: v.pipe(requiredNumber, v.picklist([ItemAccess.User, ItemAccess.Team])),
@@ -36,16 +36,16 @@ export interface ImportPreview {
 export interface ImportList { id: number, name: string, createdOn: string }
 
 export interface ColumnChoice {
-  /** Layouts store it, so each keeps its own for ever. A new one takes the next number; `ImportColumn` names those that code asks for. */
+  /** Stored in layouts: never change a number, and give a new column the next one. `ImportColumn` names the columns used in code. */
   id: number
-  /** The key of its name, or the name itself. */
+  /** Name of the column: the key of a text, or the text itself. */
   name: { key: string } | { text: string }
-  /** What it fills, in the record that a line becomes or in the contact of a client. */
+  /** The field that the column fills: of the imported record (`field`) or of the client's contact (`contact`). */
   field?: string
   contact?: keyof Client
-  /** Text unless it says so. */
+  /** How the cell is read; as text when missing. */
   as?: 'amount' | 'date' | 'json'
-  /** How long its text or how large its amount may be, where its field doesn't say. */
+  /** Longest text or largest amount, for columns whose field has no limit of its own. */
   most?: number
   required?: true
 }
@@ -61,7 +61,7 @@ const lines: ColumnChoice[] = [
   { id: Quantity, name: key('ITEMS.QUANTITY'), as: 'amount' }, price('customPrice'),
 ]
 
-/** What the columns of each kind of file can be, in the order in which they are offered. The list of clients as a file has the same. */
+/** The columns that each kind of list can have, in the order of the menu. Exported client lists have the same columns. */
 export const importColumns: Record<ImportKind, ColumnChoice[]> = {
   productlist: [
     uniqueId, its('label'), price('customItemPrice'), { id: ImportColumn.Desc, name: key('ITEM.DESCS'), field: 'description' },
@@ -97,6 +97,6 @@ export const importColumns: Record<ImportKind, ColumnChoice[]> = {
   ],
 }
 
-/** Whether a layout has a column for all that its kind can't do without. */
+/** Whether a layout has all required columns of its kind. */
 export const isComplete = ({ importType, cols }: Pick<ImportLayout, 'importType' | 'cols'>) =>
   importColumns[importType].every(({ id, required }) => !required || cols.some(({ type }) => type === id))

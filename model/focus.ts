@@ -1,6 +1,6 @@
 import type { DateLike } from './dates/dates'
 
-/** Why something wants a look, the most urgent first. Gives an entry its label, the text "FOCUS.n". */
+/** Why an entry is in the attention list, the most urgent reason first. The label of the entry is the text FOCUS.<number>. */
 export enum FocusPriority {
   None = 0, AgendaNextTodayEvents = 1, UnreadChatMessages = 2, EstimateSentFailed = 3, InvoiceSentFailed = 4, WorkOrderInProgress = 5,
   EstimateAccepted = 6, WorkOrderTodo = 7, InvoiceOverdue = 8, BidRequest = 9, BidAccepted = 10, WorkLogsInProgress = 11,
@@ -9,9 +9,9 @@ export enum FocusPriority {
 
 type Id = number | string | null
 
-/** An entry of the attention list, named by its type and id together. */
+/** An entry of the attention list, identified by `focusType` and `id` together. */
 export interface FocusItem {
-  /** What the entry opens. */
+  /** Kind of the entry, such as "chat-msg". It decides what the entry opens. */
   focusType: string
   id?: Id
   priority?: FocusPriority
@@ -22,11 +22,11 @@ export interface FocusItem {
   date?: DateLike | null
   /** How long an appointment takes, or how long something is overdue. */
   durationSec?: number | null
-  /** Of a timer: since when it pauses. */
+  /** For a paused timer: when the pause began. */
   lastPauseDate?: DateLike | null
   /** The name of an icon. */
   img?: string | null
-  /** Of a message: the conversation in which it stands. */
+  /** For a message: its conversation. */
   userId?: Id
   userName?: string | null
   channelId?: Id
@@ -34,10 +34,10 @@ export interface FocusItem {
   clientId?: Id
   propertyId?: Id
   projectId?: Id
-  /** The kind of the document, as it stands in its address. */
+  /** For a document: the beginning of its address, such as "invoice". */
   type?: string | null
-  /** The appointment belongs to a job, which opens in its place. */
+  /** The appointment is the schedule of a job: a click opens the job. */
   bindToProject?: boolean | null
-  /** Of other types: "url:" and an address, or the name of an event. */
+  /** For all other entries: "url:" and the address to open, or the name of an event. */
   action?: string | null
 }

@@ -1,13 +1,13 @@
-/** What a click on a panel carries to its event, and how the panel is drawn. */
+/** Data for the event that a click on a panel raises, and options for drawing the panel. */
 export interface PanelOptions {
   /** Tiles stand in the middle of their row. */
   center?: boolean
   /** Tiles stand in one long row that scrolls. */
   carousel?: boolean
-  /** Of a promotion: its classes and its second line. */
+  /** For a promotion: its CSS classes and its second line of text. */
   classes?: string
   description?: string
-  /** The template behind a form tile, and whether a machine wrote it. */
+  /** For a form tile: the id of its template, and whether AI generated the template. */
   projectId?: number | string
   aiGenerated?: boolean
   [more: string]: unknown
@@ -16,14 +16,14 @@ export interface PanelOptions {
 /** A tile of the home screen, or a row of them, as the server chose it for the user. */
 export interface DashboardPanel {
   type: string
-  /** The key of a text; it wins over `title`. */
+  /** Key of the title's text, used instead of `title`. */
   titleRes?: string
   title?: string
   /** The event that a click raises. */
   action?: string
   options?: PanelOptions
   img?: string
-  /** Stands in for `img` where that can't be loaded. */
+  /** Shown when `img` can't be loaded. */
   imgFallback?: string
   url?: string
   items?: DashboardPanel[]
@@ -33,10 +33,10 @@ export interface DashboardPanel {
 export interface Dashboard { rows: DashboardPanel[] }
 
 export interface HomeContent {
-  /** Markup in place of what the application shows by itself. */
+  /** HTML that replaces the application's own home screen. */
   html?: string
   dashboard?: Dashboard
-  /** More rows can be had. */
+  /** The server has more rows. */
   partial?: boolean
 }
 
@@ -49,9 +49,9 @@ const quickActions = [
   ['new-job', 'new-job', 'JOB.NEW'],
 ].map(([action, picture, titleRes]) => ({ type: 'quick-action', action, img: `assets/dashboard/${picture}.png`, titleRes }))
 
-/** The documents that a template can begin. */
+/** Tiles beside a template, which start a new estimate, invoice or job with it. */
 export const asideActions = quickActions.filter(({ action }) => /estimate|invoice|job/.test(action))
   .map((tile) => ({ ...tile, action: `aside-${tile.action}` }))
 
-/** What everybody gets whom nobody chose anything for. */
+/** The first rows of every home screen, shown alone until the server has answered. */
 export const defaultRows: DashboardPanel[] = [{ type: 'focus', maxFocusItems: 5 }, { type: 'quick-actions', items: quickActions }]

@@ -1,10 +1,10 @@
 import type { BusinessSettings } from './business'
 
-/** How the clients of a business can pay it online: what its owner decides, and what the server says about it. */
+/** Settings for online payments to a business, with the server's limit and its texts about rates and fees. */
 export interface MerchantAccount extends Pick<BusinessSettings,
   'payPalPaymentAllowed' | 'merchantEmail' | 'merchantId' | 'merchantPhone' | 'merchantCurrency' | 'stripePaymentAllowed' | 'stripeUserId'> {
   id?: number | null
-  /** The most that the card account takes at once. */
+  /** Largest amount that the card account accepts in one payment. */
   creditCardMax?: number | null
   paypalRateMsg?: string | null
   stripeRateMsg?: string | null

@@ -5,7 +5,7 @@ import { between, id, list, moment, optionalNumber, part, record, requiredNumber
 export enum TripType { Unknown = 0, Business = 1, Personal = 2 }
 export type DistanceUnit = 'mi' | 'km'
 
-/** A trip when it has a distance, a place where the phone stayed when that is 0, a point that was added by hand without one. */
+/** A trip (with a distance), a stay at one place (distance 0), or a point that was added by hand (no distance). */
 export interface LocationEntry {
   id: number
   dateTime: string
@@ -18,13 +18,13 @@ export interface LocationEntry {
   distanceUnit?: DistanceUnit
   durationSec?: number | null
   typeId: TripType
-  /** The mileage that uses the trip. */
+  /** The mileage that contains the trip. */
   mileageId?: number | null
-  /** What its map shows. */
+  /** Id for loading the recorded positions, which the map shows. */
   traceId?: number | null
 }
 
-/** The places where a trip ended and began. */
+/** A trip of a mileage; `stopLocationId` is the id of its LocationEntry. */
 const tripLinkRecord = record({ startLocationId: optionalNumber, stopLocationId: requiredNumber })
 export type MileageTripLink = v.InferOutput<typeof tripLinkRecord>
 
@@ -42,6 +42,6 @@ const kmPerMile = 1.609344
 export const inUnit = (distance: number, from: DistanceUnit, to: DistanceUnit) =>
   (from === to ? distance : from === 'mi' ? distance * kmPerMile : distance / kmPerMile)
 
-/** How far some trips are together, to one decimal, as one writes it down. */
+/** Adds up the distances of some trips, rounded to one decimal. */
 export const totalDistance = (trips: LocationEntry[], unit: DistanceUnit) =>
   roundTo(trips.reduce((total, { distance, distanceUnit }) => total + inUnit(distance ?? 0, distanceUnit ?? unit, unit), 0), 1)

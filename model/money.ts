@@ -4,16 +4,16 @@ import { numberWithCommas, roundTo } from './measures/numbers'
 
 export type Amount = number | string | null | undefined
 export interface MoneyOptions {
-  /** No amount gives no text, instead of 0. */
+  /** A missing amount gives an empty text instead of 0. */
   emptyIfNull?: boolean
-  /** 2 unless prices need more. */
+  /** Number of decimals, 2 by default. */
   decimals?: number
 }
 
-/** To the cent. Every step of a calculation with amounts goes through it. */
+/** Rounds to the cent. Use it after each step of a calculation with amounts. */
 export const roundMoney = (amount: number) => toAmount(toCents(amount))
 
-/** An amount as it is drawn: the whole units carry the weight, what stands around them steps back. */
+/** Splits an amount into its whole units and the text before and after them, which screens show less prominently. */
 export function moneyParts(amount: Amount, { symbol, pos }: CurrencyInfo, { emptyIfNull, decimals }: MoneyOptions = {}) {
   if (emptyIfNull && (amount === null || amount === undefined)) return undefined
   const number = Number(amount || 0)
@@ -23,7 +23,7 @@ export function moneyParts(amount: Amount, { symbol, pos }: CurrencyInfo, { empt
   return { before: pos === 'p' ? symbol : '', whole, after: `.${cents}${pos === 's' ? symbol : ''}` }
 }
 
-/** $1,234.50 or 1,234.50€; nothing for no amount when emptyIfNull is set. */
+/** Formats an amount with its currency: $1,234.50 or 1,234.50€. */
 export function floatToMoney(amount: Amount, currency: CurrencyInfo, options?: MoneyOptions) {
   return Object.values(moneyParts(amount, currency, options) ?? {}).join('')
 }

@@ -11,12 +11,12 @@ export enum NotificationTopic {
 
 export enum TeamNotificationScope { NoNotifications = 1, UserNotifications = 2, AllTeamNotifications = 3 }
 
-/** What a member of a business wants to be told, and how. */
+/** Which notifications a member of a business gets, and how. */
 export const notificationSettings = record({
   businessId: id, userId: id,
   notificationLevel: oneOf(TeamNotificationScope),
   notifs: list(record({ typeId: oneOf(NotificationTopic), notif: oneOf(NotificationLevel) })),
-  /** Nothing at all; the choices stay for later. */
+  /** Turns all notifications off, and keeps the choices for later. */
   unsubscribe: flag,
 })
 export type NotificationSettings = v.InferOutput<typeof notificationSettings>

@@ -1,10 +1,10 @@
 type Fields = Record<string, unknown>
 
-/** Lists too. */
+/** Whether the value is an object or an array. */
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 const isAbsent = (value: unknown) => value === null || value === undefined
 
-/** Merges changes into a record in place, so that whoever shows it keeps its objects. Lists keep their length. */
+/** Merges changes into a record in place, so that references to its objects stay valid. Arrays keep their length. */
 export function add(target: unknown, changes: unknown): unknown {
   if (!isRecord(target) || !isRecord(changes)) return target ?? changes
   for (const [key, value] of Object.entries(changes)) {
@@ -15,7 +15,7 @@ export function add(target: unknown, changes: unknown): unknown {
   return target
 }
 
-/** What changed from one version of a record to the next, as `add` takes it. Lists are compared place by place. */
+/** Returns the changes between two versions of a record, to be merged with `add`. Arrays are compared index by index. */
 export function diff(before: unknown, after: unknown): unknown {
   if (isAbsent(before) || isAbsent(after)) return before ?? after
   if (Array.isArray(before) && Array.isArray(after)) return before.map((entry, index) => unlessEmpty(diff(entry, after[index])))
@@ -26,7 +26,7 @@ export function diff(before: unknown, after: unknown): unknown {
     if (isRecord(was ?? is) && isRecord(is ?? was)) {
       const change = diff(was, is)
       if (Array.isArray(change) || unlessEmpty(change)) changes[key] = change
-    } else if ((was || is) && was != is) { // Ids come as numbers and as digit text.
+    } else if ((was || is) && was != is) { // Ids come as numbers and as text: 7 equals "7".
       changes[key] = is
     }
   }
@@ -35,12 +35,12 @@ export function diff(before: unknown, after: unknown): unknown {
 
 const unlessEmpty = (change: unknown) => (isRecord(change) && Object.keys(change).length ? change : undefined)
 
-/** The fields in which a record differs from what it was: a save that names them leaves the rest to others. */
+/** Returns the names of the changed fields. Saving only these keeps what others have changed in the other fields. */
 export const changedFields = <T extends object>(before: T, after: T) =>
   (Object.keys(after) as (keyof T & string)[]).filter((field) => JSON.stringify(after[field]) !== JSON.stringify(before[field]))
-/** The same with their values. */
+/** Returns the changed fields with their values. */
 export const changedPart = <T extends object>(before: T, after: T) =>
   Object.fromEntries(changedFields(before, after).map((field) => [field, after[field]])) as Partial<T>
 
-/** A copy through JSON. It takes reactive records, which structuredClone refuses. */
+/** Copies a value through JSON: structuredClone can't copy Vue's reactive objects. */
 export const deepClone = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

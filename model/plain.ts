@@ -1,2 +1,2 @@
-/** Text as people compare it: without case and accents, and with the keyboard's ' where phones write ’. */
+/** Prepares a text for comparing: lower case, without accents, and with the keyboard's ' for the ’ of phones. */
 export const plain = (text: unknown) => String(text ?? '').normalize('NFD').replace(/\p{M}/gu, '').replace(/[‘’]/g, '\'').toLowerCase()

@@ -5,27 +5,27 @@ import { flag, id, moment, record } from './record'
 
 export interface ScheduleSlot { dateTime: DateLike, durationSec: number }
 
-/** What a booking link opens: the times to choose from, or the one that is booked or waits to be confirmed. */
+/** What a booking link opens: the times to choose from, or the appointment that is booked or waits for confirmation. */
 export interface Schedule {
   shareId?: string
   businessId?: number
-  /** None while nothing is booked. */
+  /** Missing while nothing is booked. */
   agendaId?: number
   status?: AgendaStatus | null
   dateTime?: DateLike | null
   durationSec?: number | null
   slots: ScheduleSlot[]
-  /** Whose clock the times are told by: the client comes to the hour at the house. */
+  /** Time zone of the business, in which clients see the times: appointments take place there, wherever the client is now. */
   timeZone?: string
 }
 
-/** A time at which a business is open on one weekday: the clock times of two moments of this week. */
+/** Opening hours on one weekday, given as two moments of the current week. */
 export const openHourRecord = record({ id, from: moment, to: moment, active: flag })
 export type OpenHourSlot = v.InferOutput<typeof openHourRecord>
 export interface OpenHoursAnswer {
   weekDays: OpenHourSlot[]
   readOnly: boolean
-  /** Where the business has these hours. */
+  /** Time zone of the business, in which the hours apply. */
   timeZone?: string
 }
 
@@ -34,7 +34,7 @@ export const openHourExceptionRecord = record({ id, from: moment, to: moment, ac
 export type OpenHourException = v.InferOutput<typeof openHourExceptionRecord>
 export interface OpenHourExceptions { items: OpenHourException[], readOnly: boolean }
 
-/** When somebody is free, for the days that a calendar shows. */
+/** Free times of members and teams, for the days that a calendar shows. */
 export interface Availabilities {
   users: { userId?: number | string | null, groupId?: number | null, slots: { startDate: DateLike, endDate: DateLike }[] }[]
 }

@@ -4,11 +4,11 @@ import { amount, flag, id, oneOf, record, text } from './record'
 
 const color = v.nullish(v.pipe(v.string(), v.regex(/^#[\da-f]{6}$/i)))
 
-/** Somebody in the list of a business's people, and what a member or an invitation is changed by. */
+/** A member of a business or an invitation, in lists and in requests that change them. */
 export const teamMember = record({
   userName: text(512), email: text(256), phone: text(32), color, role: oneOf(TeamRole),
   suspended: flag, deleted: flag, qbEmployeeId: v.nullish(v.number()), clientId: id,
-  /** What an hour of the member costs, and a mile or kilometre: new records of theirs begin with it. */
+  /** Cost of an hour of the member's work, and of a mile or kilometre. New records of the member start with these rates. */
   defaultRate: amount, defaultMileageRate: amount,
 })
 
@@ -26,15 +26,15 @@ export interface TeamMember extends v.InferOutput<typeof teamMember> {
   businessName?: string | null
 }
 
-/** A team, or the hidden group of those who are given one document. */
+/** A team, or the hidden group of people who are assigned to one document. */
 export const userGroup = record({ id, userName: text(255), color, isVisible: flag, projectId: id })
 export interface UserGroup extends v.InferOutput<typeof userGroup> {
-  /** The name as it is answered. */
+  /** The same as `userName`; only answers of the server have it. */
   name?: string | null
   items?: UserGroupLink[]
 }
 
-/** Somebody's place in a group, whose id it has. */
+/** Membership of a user in the group `id`. A request with `groupId` in place of `userId` adds all members of that team. */
 export const userGroupLink = record({ id, userId: id, groupId: id })
 export interface UserGroupLink extends v.InferOutput<typeof userGroupLink> {
   userName?: string | null
@@ -42,10 +42,10 @@ export interface UserGroupLink extends v.InferOutput<typeof userGroupLink> {
 
 export interface QBEmployee { id: number, displayName: string }
 
-/** The invitation that a link of a mail opens. */
+/** The invitation that the link in a mail opens. */
 export interface TeamInvitation {
   businessName: string
   userName: string
-  /** Of a business to which whoever asks belongs already. */
+  /** Set when the user already belongs to the business. */
   businessId?: number
 }

@@ -6,18 +6,18 @@ import { between, id, moment, optionalNumber, record, text } from './record'
 
 export const workLogRecord = record({
   id, userId: id,
-  /** A timer that runs has neither an end nor a duration. */
+  /** A running timer has neither `endDate` nor `durationSec`. */
   startDate: moment, endDate: moment,
   /** The time worked, without pauses. */
   durationSec: between(0, longestSpan),
-  /** All finished pauses; `lastPauseDate` began the one that lasts. */
+  /** Length of all finished pauses; `lastPauseDate` is the start of the current pause. */
   pauseDurationSec: between(0, longestSpan), lastPauseDate: moment,
   comment: text(8192), clientId: optionalNumber, propertyId: optionalNumber, projectId: optionalNumber,
   /** The service, an item of the catalogue. */
   productMappingId: optionalNumber,
   /** What an hour costs the business, and what a client pays for it. */
   rate: optionalNumber, serviceRate: optionalNumber,
-  /** The invoice that bills it. */
+  /** The invoice that bills the work. */
   invoiceId: optionalNumber,
 })
 
@@ -31,16 +31,16 @@ export type WorkLog = Omit<v.InferOutput<typeof workLogRecord>, Moments> & { [Mo
   clientName?: string | null
   projectName?: string | null
   productMappingName?: string | null
-  /** Of that invoice. */
+  /** Status of the invoice in `invoiceId`. */
   status?: ProjectStatus | null
   statusModifiedOn?: string | null
   deleted?: boolean
 }
 
-/** What stands in a calendar: a work log or an appointment. */
+/** An entry of a calendar: a work log or an appointment. */
 export interface Entry { startDate?: DateLike | null, durationSec?: number | null }
 
-/** A day of a range with what touches it. */
+/** A day with all entries that overlap it. */
 export interface TimesheetDay<T extends Entry = Entry> { startDate: Date, workLogs: T[], totalSec: number, today: boolean }
 export interface TimesheetList<T extends Entry = Entry> { itemsPerDate: TimesheetDay<T>[], workTotal: { totalWeekSec: number } }
 
@@ -48,23 +48,23 @@ export const hasEnd = ({ durationSec }: Entry) => durationSec !== null && durati
 export const isPaused = ({ lastPauseDate }: WorkLog) => !!lastPauseDate
 
 const startOf = ({ startDate }: Entry) => new Date(startDate ?? NaN)
-/** The end always follows from the duration. */
+/** Calculates the end from start and duration. */
 const endOf = (entry: Entry) => addSeconds(startOf(entry), entry.durationSec)
 
-/** The entries that touch a day. One that ends at midnight belongs to the day before. */
+/** Returns the entries that overlap a day. An entry that ends at midnight belongs to the day before. */
 export function filterDay<T extends Entry>(items: T[], day: Date) {
   const midnight = dateOnly(day)
   const next = addDays(midnight, 1)
   return items.filter((item) => startOf(item) < next && endOf(item) > midnight)
 }
 
-/** The entries that overlap the seven days from a day on. */
+/** Returns the entries that overlap the seven days from `day` on. */
 export function filterWeek<T extends Entry>(items: T[], day: Date) {
   const first = dateOnly(day)
   return items.filter((item) => intersect(startOf(item), endOf(item), first, addDays(first, 7)))
 }
 
-/** The seconds of an entry that count on a day; a running timer counts none. */
+/** Returns how many seconds of an entry fall on a day; 0 for a running timer. */
 function secondsOn(entry: Entry, day: Date) {
   const [start, end] = [startOf(entry), endOf(entry)]
   const [starts, ends] = [areSameDatesOnly(start, day), areSameDatesOnly(end, day)]
@@ -73,13 +73,13 @@ function secondsOn(entry: Entry, day: Date) {
   return starts ? entry.durationSec ?? 0 : 86_400
 }
 
-/** A range day by day; its end is excluded. */
+/** Groups entries by day, from `start` up to the day before `end`. */
 export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date): TimesheetList<T> {
   const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i): TimesheetDay<T> => {
     const day = addDays(dateOnly(start), i)
     return { startDate: day, workLogs: [], totalSec: 0, today: areSameDatesOnly(day, now) }
   })
-  // Entry by entry, not day by day: months have thousands.
+  // Loops over the entries only once: filtering all of them for each day would be slow for months with thousands.
   for (const item of items) {
     const until = endOf(item)
     for (let i = Math.max(0, diffDays(startOf(item), start)); itemsPerDate[i]?.startDate < until; i++) {

@@ -5,10 +5,10 @@ import type { Tax, TaxDetail } from './documents/tax'
 import { between, flag, id, list, moment, optionalNumber, part, record, text, word } from './record'
 import { roundMoney } from './money'
 
-/** A credit note is money that comes back. PAYMENT.TYPE.CASH is the text of "cash". */
+/** Ways to pay an expense; a credit note is money that comes back. The label of "cash" is the text PAYMENT.TYPE.CASH. */
 export const paymentTypes = ['cash', 'check', 'debit', 'credit', 'creditnote'] as const
 
-/** What an expense took of one tax stands beside its rate. */
+/** The taxes of an expense; `value` is the amount of each tax. */
 const expenseTaxRecord = record({
   details: list(record({ enable: flag, name: text(128), rate: between(0, 99_999.9999), value: optionalNumber })),
 })
@@ -18,7 +18,7 @@ export const expenseRecord = record({
   tax: part(expenseTaxRecord), accountId: optionalNumber, expenseCategoryId: optionalNumber,
   projectId: optionalNumber, clientId: optionalNumber,
   paymentType: part(word(paymentTypes)), description: text(8192), validated: flag,
-  /** The invoice that bills it. */
+  /** The invoice that bills the expense. */
   invoiceId: optionalNumber, createdOn: text(32),
 })
 export type Expense = v.InferOutput<typeof expenseRecord> & {
@@ -28,30 +28,30 @@ export type Expense = v.InferOutput<typeof expenseRecord> & {
 
 export const categoryRecord = record({ id: optionalNumber, name: text(128) })
 export type ExpenseCategory = v.InferOutput<typeof categoryRecord>
-/** By which lists ask for what has no category. */
+/** Filters lists for records without a category. */
 export const noCategory = -1
 
-/** Where money lies: a bank account, a cash box. */
+/** A money account, such as a bank account or a cash box. */
 export const transactionAccountRecord = record({
   id: optionalNumber, name: text(255), disabled: flag, openingBalance: between(0, 99_999_999.99), openingBalanceDate: moment,
 })
 export type TransactionAccount = v.InferOutput<typeof transactionAccountRecord>
 
-/** What was read from the photo of a receipt; what isn't sure is left out. */
+/** What was read from the photo of a receipt; uncertain values are left out. */
 export interface ReceiptAnalysis { name?: string, code?: string, date?: string, grandTotal?: number }
 
 const counts = ({ enable, rate }: TaxDetail) => !!enable && !!rate
 type Amounts = (TaxDetail & { value?: number | null })[]
 
-/** The taxes of an expense, to whole cents. `details` get what each of them takes. */
+/** Calculates the taxes of an expense in whole cents, and writes the amount of each tax into `details`. */
 export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   const details = (tax?.details ?? []) as Amounts
-  /** From the amount before taxes to what was paid. */
+  /** Returns the total for an amount before taxes. */
   function calc(base: number) {
     for (const detail of details.filter(counts)) detail.value = toAmount(whole(base * detail.rate!))
     return roundMoney(details.filter(counts).reduce((total, { value }) => total + value!, base))
   }
-  /** From what was paid to the amount before taxes. */
+  /** Returns the amount before taxes for a total. */
   function calcReverse(amount: number) {
     const rate = details.filter(counts).reduce((sum, detail) => sum + detail.rate!, 0)
     const base = roundMoney(amount - toAmount(whole(amount / (1 + rate / 100) * rate)))
@@ -66,20 +66,21 @@ export const billedAmount = (amount: number, taxes: Pick<Amounts[number], 'name'
   roundMoney(taxes.filter(({ name }) => invoice?.details?.some((added) => counts(added) && added.name === name))
     .reduce((left, { value }) => left - (value ?? 0), amount))
 
-/** What counts: what the business has confirmed. A credit note subtracts. */
+/** Returns what a transaction adds to a total: 0 until the business has confirmed it, a negative amount for a credit note. */
 export const countedAmount = ({ validated, value, amount, paymentType }: Transaction) =>
   (validated ? (value ?? amount ?? 0) * (paymentType === 'creditnote' ? -1 : 1) : 0)
 
-/** What is asked of the bank: whether the business is linked, or what has been booked. */
+/** Whether to check only the connection to the bank, or also to fetch the latest transactions. */
 export enum BankSyncMode { ConnectOnly = 0, SyncLastTransactions = 1 }
 
 export interface BankSyncStatus {
   linked?: boolean
-  /** Opens the provider's window. */
+  /** Token that opens the window of the bank provider. */
   linkToken?: string
-  /** Owners and accountants alone may. */
+  /** The user's role may not connect banks: only owners and accountants may. */
   userNotAllowed?: boolean
   /** The bank wants the user to sign in again. */
   loginRequired?: boolean
+  /** The server has no connection to banks. */
   notAllowed?: boolean
 }

@@ -1,20 +1,20 @@
 import type { InferOutput } from 'valibot'
-// Types alone: the checks stay out of the script that every visit begins with.
+// Imports types only, which keeps the schemas out of the application's first script.
 import type { userProfile, userSettings } from './userRecords'
 
 export type UserProfile = InferOutput<typeof userProfile>
 export type UserSettings = InferOutput<typeof userSettings>
 
 type Checks = typeof userProfile.entries
-/** The names of the rights in a profile. */
+/** The fields of a profile that hold a right. */
 export type Right = { [Name in keyof Checks]: Checks[Name] extends Checks['clients'] ? Name : never }[keyof Checks]
-/** The parts of the application that a member of a business may be kept out of. */
+/** The parts of the application that can be hidden from a member. */
 export type Section = Exclude<Right, 'dashboard' | 'jobsPrices'>
 type Singular<Name> = Name extends `${infer One}s` ? One : Name
-/** By which a menu of members says in which section it stands: "client" for clients. */
+/** Name of a section in requests for the menu of members: "client" for clients. */
 export type SectionCode = Singular<Section>
 
-/** Who sees and edits everything: a visitor who has not signed in. */
+/** Returns the profile of a visitor who hasn't signed in: full rights. */
 export const guestProfile = (createdOn: string): UserProfile => ({
   allowItemDescription: false, defaultAutoCreateItems: false, defaultAutoUpdateItems: false,
   allowNewSections: true, allowEditContracts: true, allowProviderItems: true, allowClientProperties: true,
@@ -22,10 +22,10 @@ export const guestProfile = (createdOn: string): UserProfile => ({
   defaultInvoiceDueTerm: 30, createdOn,
 })
 
-/** The provider of the system's own accounts, and the name by which it speaks to other providers. */
+/** Sign-in provider of the system's own accounts, also sent as client id to other providers. */
 export const ownProvider = 'Quarrow'
 
-/** What a sign-in answers. */
+/** The server's answer to a sign-in. */
 export interface UserInfo {
   access_token?: string
   refresh_token?: string
@@ -36,7 +36,7 @@ export interface UserInfo {
   email?: string
   userId?: string | number
   showroomId?: string | number
-  /** Where the page goes on that was a guest's: there is what they made. */
+  /** The business that took over the records which the user had made as a guest: the page continues there. */
   workspace?: number
   country?: string
   currency?: string
@@ -46,7 +46,7 @@ export interface UserInfo {
   latitude?: number
   longitude?: number
   preferredStoreId?: number
-  /** The account was to be deleted, until this sign-in. */
+  /** This sign-in has stopped the planned deletion of the account. */
   accountKept?: boolean
   /** The lowest version of the application that the server accepts: major.minor */
   minVersion?: string

@@ -11,7 +11,7 @@ export const userProfile = record({
   projects: right, timesheet: right, mileages: right, expenses: right, incomes: right, reports: right, requests: right, rfps: right,
   forms: right, accounts: right, jobsPrices: right,
   canInvite: flag, canEditTax: flag, canEditWorklogRate: flag, canEditMileageRate: flag, canEditBackgroundGPSFreqSec: flag,
-  /** The server knows a service that tells what banks have booked. */
+  /** The server can fetch transactions from banks. */
   hasBanks: flag,
   backgroundGPSFreqSec: optionalNumber, backgroundGPSKeepOnHighFreq: flag,
   defaultAppointmentDurationSec: optionalNumber, defaultAppointmentInBetweenTimeSec: optionalNumber,
@@ -20,12 +20,12 @@ export const userProfile = record({
   allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
   defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
   createdOn: v.nullish(v.string()), userId: id, businessId: id,
-  /** The business in which the page works, also while it isn't described: each request names it. */
+  /** Id of the current business, which each request sends. It exists before the owner has described the business. */
   workspace: optionalNumber, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
   businessName: text(255), businessLogoId: id, businessAddressLine1: text(512), businessCity: text(255),
 })
 
-/** The user's own settings; read whole, written back whole. */
+/** The user's own settings. */
 export const userSettings = record({
   id, firstName: text(255), middleName: text(255), lastName: text(255), displayName: text(255), fullUserName: text(255),
   email: text(255), phoneNumber: text(64),

@@ -1,4 +1,4 @@
-// npm run bench: how soon somebody can begin, and how long they wait for what is large.
+// npm run bench: measures how soon the first screen can be used, and how long users wait for large lists and documents.
 import { rmSync, statSync, writeFileSync } from 'node:fs'
 import { version } from '../model/version.js'
 import { build } from './build.js'
@@ -7,7 +7,7 @@ import { startProduct } from './product.js'
 
 process.chdir(`${import.meta.dirname}/..`)
 install()
-// First of all: what runs TypeScript below turns this process to development.
+// Has to come first: running TypeScript below switches this process to development mode.
 await build()
 const { chromium } = await import('playwright')
 const { findBrowser, withoutOthers } = await import('./browser.js')
@@ -31,7 +31,7 @@ const { data, guests, large, crew } = await fillFolder(sizes)
 const { url, stop } = await startProduct(data)
 const browser = await chromium.launch({ executablePath: findBrowser(), args: [withoutOthers(url)] })
 
-/** On this computer, and on one that is four times slower. */
+/** Measures on this computer, and as if it were four times slower. */
 async function twice(measure) {
   const [usual, slow] = [await measure(1), await measure(4)]
   return `after ${usual.toFixed(1)} ms, on a computer that is 4 times slower after ${slow.toFixed(1)} ms`

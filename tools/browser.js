@@ -1,10 +1,10 @@
-// Finds the browser for the tests, or brings one.
+// Finds the browser for the tests, or installs one.
 import { execSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { chromium } from 'playwright'
 import { installedBrowser } from '../server/core/installedBrowser.js'
 
-/** Tests and measurements ask no server but the one that they try: maps would fetch their pictures, for one. */
+/** Browser option that blocks all other servers, such as the one for maps. */
 export const withoutOthers = (url) => `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ${new URL(url).hostname}`
 
 const found = () => installedBrowser() ?? [chromium.executablePath()].find(existsSync)

@@ -1,10 +1,10 @@
-// Which modules share a file: whoever opens a screen loads what it draws, in few files. `npm run bench` tells the sizes.
+// Decides which modules share a file, so that a screen loads only what it draws, in few files. `npm run bench` shows the sizes.
 import { readdirSync } from 'node:fs'
 import { normalizePath } from 'vite'
 
 const app = normalizePath(`${import.meta.dirname}/../app`)
 
-/** Some files, what they import, and what that imports in turn. */
+/** Returns a test for whether a module is among these files, or imported by them, directly or indirectly. */
 function modulesOf(...files) {
   const all = new Set()
   return (id, build) => {
@@ -18,26 +18,26 @@ function modulesOf(...files) {
   }
 }
 
-/** The frame around every screen, and the first screen inside it: two files in place of fifty. */
+/** The frame around every screen, and the first screen: two files instead of fifty. */
 const isOfFrame = modulesOf('main.ts')
-// The start itself stays out: the page of all controls shares the file, and would mount the application, too.
+// main.ts stays out: controls.html loads the same file, and would start the application, too.
 const isInFrame = (id, build) => isOfFrame(id, build) && id !== `${app}/main.ts`
 const isInFirstScreen = modulesOf('home/HomeScreen.vue', 'header/HeaderPanel.vue', 'header/HeaderContent.vue', 'menu/ChatButton.vue')
-/** What the first screen shows next, and the dialogs that it keeps ready. */
+/** Modules that the first screen shows next, and dialogs that it preloads. */
 const isBesideFirst = modulesOf('business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts')
 
-/** Rooms that open without what only documents need. */
+/** Screens that share only a few modules with documents. */
 const isInDays = modulesOf('agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue')
 const isInReports = modulesOf('reports/ReportsScreen.vue')
 const isInList = modulesOf('client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'settings/SettingsScreen.vue')
 const isInLightRoom = (...module) => [isBesideFirst, isInDays, isInReports, isInList].some((test) => test(...module))
 
-/** What clients open from a mail, and nothing else. */
+/** Screens that clients open from a mail. */
 const documentScreens = ['invoicing/EstimateScreen.vue', 'invoicing/InvoiceScreen.vue']
 const isInSent = modulesOf(...documentScreens)
 const isInPayment = modulesOf('payments/ClientPayment.vue')
 export const sentScreens = [...documentScreens, 'payments/ClientPayment.vue']
-/** What the business sees besides. */
+/** The parts of these screens that only the business sees. */
 const isInEditor = modulesOf('invoicing/ownerParts.ts', 'documents/DocumentHistory.vue')
 const isInPictures = modulesOf('documents/DocumentPictures.vue', 'images/ScrubPicture.vue')
 
@@ -46,7 +46,7 @@ const isDocument = /(Job|MaterialList|Lead|BidResponse|Request|Form|Payments|Pay
 const isInOtherScreen = modulesOf(...otherScreens)
 const isInOtherRoom = modulesOf(...otherScreens.filter((file) => !isDocument.test(file)))
 
-/** The file of what documents need, by its part of them and by who else needs it. */
+/** Returns the file for a module that documents need, depending on their part that needs it and on other screens that use it. */
 function documentFile(...module) {
   const isEdited = isInEditor(...module) || isInDays(...module) && isInReports(...module)
   const isPaid = isInPayment(...module)
@@ -54,7 +54,7 @@ function documentFile(...module) {
   if (isPaid && !isSent) return 'payment'
   const part = isSent ? 'sent' : isEdited ? 'editor' : isInPictures(...module) && 'pictures'
   if (!part) return null
-  // The business has seen its first screen, a client hasn't.
+  // Members of the business have loaded the first screen already, clients haven't.
   if (isInFirstScreen(...module)) return isSent ? 'frame' : null
   if (isBesideFirst(...module)) return isSent ? 'sent-beside' : null
   return part + (isInLightRoom(...module) ? '-light' : isInOtherRoom(...module) ? '-parts' : isInOtherScreen(...module) ? '-documents' : '')
@@ -66,11 +66,11 @@ export const groups = [
   { debugName: 'frame', name: (...module) => (isInFrame(...module) || documentFile(...module) === 'frame' ? 'frame' : null), priority: 3 },
   { debugName: 'documents', includeDependenciesRecursively: false, name: documentFile, priority: 2.5 },
   { debugName: 'first-screen', name: (...module) => (isInFirstScreen(...module) ? 'first-screen' : null), priority: 2 },
-  // What many screens need comes in few files: else the large ones ask for seventy, and the frame names them all.
+  // Puts modules that many screens share into few files: otherwise large screens would load seventy, all listed in the frame.
   { debugName: 'shared', test: /\/(app|model)\//, minShareCount: 12, name: sharedFile, priority: 1 },
 ]
 
-/** The chunks that hold some modules, with all that they need. */
+/** Returns the chunks that contain these modules, with all chunks that they import. */
 export function chunksWith(bundle, modules) {
   const holds = ({ moduleIds }) => modules.some((module) => moduleIds?.includes(`${app}/${module}`))
   const chunks = new Set(Object.values(bundle).filter(holds))
@@ -78,7 +78,7 @@ export function chunksWith(bundle, modules) {
   return [...chunks]
 }
 
-/** Names in the page's head what an estimate or invoice needs besides the page's own files: for its client, and for the business. */
+/** Writes into the page's head which further files an estimate or invoice needs, for clients and for the business, to load them early. */
 export const documentFiles = {
   name: 'document-files',
   transformIndexHtml: {

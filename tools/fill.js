@@ -4,7 +4,7 @@ import sharp from 'sharp'
 const count = Number(process.argv[2] || 1000)
 const server = process.env.BILDORA_URL || `http://localhost:${process.env.PORT || 8080}`
 
-// The same account looks the same each time.
+// The same seed gives the same data each time.
 let seed = 7
 const random = () => (seed = seed * 16807 % 2147483647) / 2147483647
 const between = (from, to) => from + Math.floor(random() * (to - from + 1))
@@ -36,7 +36,7 @@ async function ask(address, body) {
   return text && JSON.parse(text)
 }
 
-/** Some at a time: the server answers one while the next is on its way. */
+/** Calls `make` so many times, eight at a time. */
 async function many(name, number, make) {
   const done = []
   let next = 0
@@ -75,7 +75,7 @@ const clients = () => many('clients', count, () => {
   })
 })
 
-/** The catalogue: each piece in every size and colour. */
+/** Creates the items of the catalogue: numbered variants of each piece. */
 const items = () => many('items', count, (place) => {
   const [label, price] = pieces[place % pieces.length]
   const number = Math.floor(place / pieces.length)
@@ -95,14 +95,14 @@ const documents = (name, number, project, people) => many(name, number, () => as
   ...project, clientId: one(people).id, customType: one(works), name: project.isTask ? one(works) : undefined, items: lines(),
 }))
 
-/** What the days bring: some are sent, some of these accepted. */
+/** Sends a fifth of the documents, and accepts a third of those. */
 const sent = (documents) => many('of them sent', Math.ceil(documents.length / 5), async (place) => {
   const { id } = documents[place * 3 % documents.length]
   await ask('POST api/share', { id, action: 1 })
   if (place % 3 === 0) await ask(`PUT api/project/${id}?modified=status`, { status: 2 })
 })
 
-/** Told apart by colour and number; half of them belong to estimates. */
+/** Uploads photos that differ in colour and number. Half of them belong to estimates. */
 const photos = (estimates) => many('photos', Math.min(count, 2000), async (place) => {
   const scene = `<svg width="1600" height="1200"><rect width="1600" height="1200" fill="hsl(${between(0, 359)} 40% 45%)"/>
     <path d="M0 1200 800 ${between(300, 700)} 1600 1200z" fill="#20343d"/><text x="90" y="260" font-size="200" fill="#fff">${place + 1}</text></svg>`
@@ -111,13 +111,13 @@ const photos = (estimates) => many('photos', Math.min(count, 2000), async (place
   return ask(`POST api/upload/${place % 2 ? `project?parentId=${one(estimates).id}&` : 'photo?'}convert=1`, form)
 })
 
-/** Of the last two years and the next half. */
 const day = 86_400_000
+/** Returns a time between two years ago and `last` days from now. */
 const someDay = (last = 180) =>
   new Date(Math.floor(Date.now() / day + between(-730, last)) * day + between(12, 21) * 3_600_000).toISOString()
 
 const days = async (people) => {
-  // Today has sixty of them at once.
+  // Sixty appointments are today, all at once.
   const today = new Date(Math.floor(Date.now() / day) * day + 15 * 3_600_000).toISOString()
   await many('appointments', count, (place) => ask('POST api/agenda', {
     title: one(works), startDate: place < 60 ? today : someDay(), durationSec: between(1, 8) * 1800,
@@ -142,7 +142,7 @@ const books = async (people) => {
   }))
 }
 
-/** Phones that note where they are each minute; each day they drive to four clients. */
+/** Simulates phones that record their position each minute, on daily drives to four clients. */
 const trips = () => many('phones on the road', 4, async (place) => {
   const deviceName = `phone ${place + 1}`
   for (let days = Math.ceil(count / 40); days; days--) {
@@ -159,7 +159,7 @@ const trips = () => many('phones on the road', 4, async (place) => {
   }
 })
 
-// A room adds its records here.
+// New kinds of records are added here.
 await signUp()
 await business()
 await items()

@@ -1,11 +1,11 @@
-// Brings node_modules to what package-lock.json says, when it is not.
+// Installs node_modules when it doesn't match package-lock.json.
 import { execSync } from 'node:child_process'
 import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 
 const place = 'build/install'
 const [modules, others] = ['node_modules', `${place}/node_modules`]
 
-/** The old modules change places with the new ones, and wait there until a program is built that no longer needs them. */
+/** Installs new modules beside the old ones, then swaps them. The old ones are kept until a build no longer needs them. */
 export function install() {
   const wanted = readFileSync('package-lock.json', 'utf8')
   const isIn = (folder) => existsSync(`${folder}/.installed`) && readFileSync(`${folder}/.installed`, 'utf8') === wanted
@@ -19,7 +19,7 @@ export function install() {
       execSync('npm ci --no-audit --no-fund --loglevel=error', { stdio: 'inherit', cwd: place })
       writeFileSync(`${others}/.installed`, wanted)
     } catch (failure) {
-      // Half of them could fill the disk of the program that goes on.
+      // An incomplete installation could fill the disk of the running program.
       forgetOldModules()
       throw failure
     }
@@ -34,7 +34,7 @@ function changePlaces() {
   if (existsSync(aside)) renameSync(aside, others)
 }
 
-/** For the old program, when no new one could be built. */
+/** Restores the modules of the old build, after a new one has failed. */
 export function bringBackOldModules() {
   if (existsSync(others)) changePlaces()
 }

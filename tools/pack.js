@@ -1,4 +1,4 @@
-// Packs what browsers load as small as can be. That takes seconds, for which nobody should wait who opens a page.
+// Compresses all files for browsers as much as possible. This takes seconds, too long to do it for each request.
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'

@@ -1,10 +1,10 @@
-// The built product in a process of its own, as npm start runs it, on a free port with an empty folder.
+// Starts the built product in its own process, as npm start does, on a free port with an empty data folder.
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Answers its address, its folder, which goes when it ends, and `stop`. */
+/** Resolves with the address, the data folder and `stop`. The folder is deleted when the server ends. */
 export function startProduct(data = mkdtempSync(join(tmpdir(), 'bildora-'))) {
   return new Promise((resolve, reject) => {
     const env = { ...process.env, PORT: '0', BILDORA_DATA: data }

@@ -8,7 +8,7 @@ try {
   install()
   build()
 } catch (failure) {
-  // Without a connection, memory or room on the disk, for one.
+  // For example without a network, or when memory or disk space run out.
   if (!existsSync('build/stamp')) throw failure
   bringBackOldModules()
   console.error(`The new version could not be made ready, so the one before goes on. ${failure.message}`)

@@ -25,7 +25,7 @@ try {
   await run('npm run check --silent')
   process.env.CHROMIUM = findBrowser()
   await run('npx vitest run --reporter=minimal')
-  // What can't be built fails here: the product itself would go on with the build before.
+  // Fails when the build fails. `npm start` would go on with the last build.
   build()
   product = await startProduct()
   await run('npx vitest run --reporter=minimal --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data })

@@ -1,4 +1,4 @@
-// Gathers the texts of all rooms into one flat file a language, and their keys into a type.
+// Gathers the texts of all folders into one flat file per language, and their keys into a type.
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { version } from '../model/version.js'
 import { chunksWith, sentScreens } from './chunks.js'
@@ -12,7 +12,7 @@ export function gatherTexts() {
   const all = Object.fromEntries(languages.map((language) => [language, {}]))
   const faults = []
   const owner = {}
-  // What page and server both write stands in model/.
+  // Texts that page and server share are in model/.
   for (const room of [...readdirSync(app), '../model']) {
     const file = new URL(`${room}/texts.json`, app)
     if (!existsSync(file)) continue
@@ -37,16 +37,16 @@ export function writeKeys(texts = gatherTexts()) {
   if (!existsSync(keysFile) || readFileSync(keysFile, 'utf8') !== type) writeFileSync(keysFile, type)
 }
 
-/** Whether source code names a key: 'QV.OK' whole, `MENU.${name}` by its group. */
+/** Returns a test for whether source code uses a key: 'QV.OK' by its whole name, `MENU.${name}` by its group. */
 function namedIn(code) {
   const names = new Set(Array.from(code.matchAll(/['"`]([A-Z][\w.]*)(?=['"`]|\$\{)/g), ([, name]) => name))
   return (key) => names.has(key) || names.has(key.replace(/[^.]*$/, ''))
 }
 
-/** The keys that some screens name, and the frame around them. */
+/** Returns a filter for the texts that some screens use. */
 function keysOf(bundle, screens) {
   const isNamed = namedIn(chunksWith(bundle, screens).flatMap(({ moduleIds }) => moduleIds).map((id) => id.split('?')[0])
-    // The titles of all screens are shown with their screens.
+    // routes.ts names the titles of all screens, which are needed only with their screens.
     .filter((file) => /\/(app|model)\//.test(file) && !file.endsWith('/routes.ts') && existsSync(file))
     .map((file) => readFileSync(file, 'utf8')).join('\n'))
   return (texts) => Object.fromEntries(Object.entries(texts).filter(([key]) => isNamed(key)))
@@ -57,7 +57,7 @@ export function texts() {
   return {
     name: 'texts',
     buildStart() { writeKeys() },
-    // The page asks for its texts by their full name before any script has arrived.
+    // The page loads its texts before any script, so it needs their full file names.
     transformIndexHtml: (page) => page.replaceAll('%VERSION%', version),
     configureServer(server) {
       server.middlewares.use((request, response, next) => {
@@ -76,7 +76,7 @@ export function texts() {
       const [ofFrame, ofSent] = [[], sentScreens].map((screens) => keysOf(bundle, ['main.ts', ...screens]))
       for (const [language, all] of Object.entries(gatherTexts())) {
         for (const [name, texts] of [[language, all], [`first.${language}`, ofFrame(all)], [`sent.${language}`, ofSent(all)]]) {
-          // A page under DEBUG asks for them without the version.
+          // In debug mode, the page loads the files without the version.
           for (const file of [`${name}.${version}`, name]) {
             this.emitFile({ type: 'asset', fileName: `translations/${file}.json`, source: JSON.stringify(texts) })
           }

@@ -9,7 +9,7 @@ import { movePart, type HeldPart } from './placing'
 import { buildRoutes } from './routes'
 import { placeEntries, timelineMetrics } from './timeline'
 
-// Clocks go on on 8 March 2026 and back on 1 November.
+// A time zone in which clocks change on 8 March and 1 November 2026.
 vi.stubEnv('TZ', 'America/New_York')
 
 const hour = 3600
@@ -40,7 +40,7 @@ test('entries that overlap stand beside each other, those that touch share a lan
     .toEqual([[0, 0, 2, 9, 1], [2, 0, 2, 10, 0.5], [1, 1, 2, 9.5, 1.5]])
   expect(lanes(span('10T11:00', 1), span('10T09:00', 2.5)).map(([entry, lane]) => [entry, lane])).toEqual([[1, 0], [0, 1]])
   expect(lanes(span('10T09:00', 2), span('10T09:00', 1)).map(([entry, lane]) => [entry, lane])).toEqual([[1, 0], [0, 1]])
-  // A click 7 minutes after nine means nine, one minute later a quarter past.
+  // A click 7 minutes after nine selects nine o'clock, a click one minute later a quarter past nine.
   expect([9 + 7 / 60, 9 + 8 / 60].map((hours) => day.pxToDateTime(hours * 42 + 0.01, at('10T00:00')))).toEqual([at('10T09:00'), at('10T09:15')])
   const long = timelineMetrics({ startDate: at('10T00:00'), endDate: at('20T00:00'), pixelsPerHour: 1, pixelsMax: 0 })
   expect(long.deltaHours).toBe(168)
@@ -71,7 +71,7 @@ test('weeks move without end, and an entry is one bar of whole days', () => {
   expect(sight(0)).toEqual([at('01T00:00'), 7, -100])
   expect(sight(-130)).toEqual([at('15T00:00'), 7, -30])
   expect(sight(30)).toEqual([at('01T00:00'), 7, -70])
-  // On the 8th clocks change in many places: the day before and the day after still share no lane with it.
+  // Clocks change on the 8th: appointments on this day and the next still don't overlap, so they share a lane.
   const bars = (...items: object[]) => weekBars(items, at('08T00:00')).map(({ day, days, lane, lanes }) => [day, days, lane, lanes])
   expect(bars(span('08T08:00', 1), span('09T08:00', 1))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1]])
   expect(bars(span('09T22:00', 4), span('10T08:00', 60))).toEqual([[1, 1, 0, 1], [2, 3, 0, 1]])
@@ -86,7 +86,7 @@ test('a way leads from place to place in the order of the day, and ends where a 
   expect(legs(stop('10T11:30', 46), stop('10T09:00', 45), stop('10T12:00', 46))).toEqual([[[1.5, 69], [0, 0]], []])
   expect(legs(stop('10T09:00', 45), stop('10T10:00', null), stop('10T11:00', 46))).toEqual([[], []])
   expect(legs(stop('10T09:00', 45), stop('10T10:00', 46, 2), stop('10T11:00', 47))).toEqual([[[1, 138]], []])
-  // Both of a team go there, each from where they were.
+  // Both members of the team drive there, each from their own last stop.
   const shared = { ...stop('10T11:00', 47), assigneeGroupId: 5, assignees: [1, 2] }
   expect(legs(stop('10T09:00', 45), stop('10T09:30', 46, 2), shared)).toEqual([[[1, 138]], [[0.5, 69]]])
 })

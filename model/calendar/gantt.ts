@@ -4,12 +4,12 @@ import type { Entry } from '../timesheet'
 const pixelsPerDay = 80
 const leastDays = 15
 const marginDays = 3
-/** How much of a month's band one name may stand for. */
+/** A month's name is repeated every so many pixels. */
 const nameWidth = 240
 
 type Row = Entry & { endDate?: DateLike | null }
 
-/** The days that a plan shows: from the first start to some days after the last end. */
+/** Returns the days that a plan shows: from the first start to some days after the last end. */
 export function ganttRange(items: Row[], now: Date) {
   const dated = items.filter(({ startDate }) => startDate)
   const starts = dated.map(({ startDate }) => new Date(startDate!).getTime())
@@ -34,7 +34,7 @@ export function ganttMetrics({ startDate, endDate }: GanttRange) {
   }
 }
 
-/** The months over the days, each with as many names as its width holds. */
+/** Groups the days by month. `names` is how often the month's name fits above its days. */
 export function monthBands(days: Date[]) {
   const bands: { month: Date, width: number, names: number }[] = []
   for (const day of days) {

@@ -3,20 +3,20 @@ import { filterWeek, type Entry } from '../timesheet'
 import { buildLanes } from './lanes'
 
 /**
- * The weeks in sight of rows that move without end, with one more above and below. `origin` is the Sunday that stands at the top
- * before anything moved, `shift` how far the rows were moved down since.
+ * Returns the visible weeks of a month view that scrolls without end, with one more above and below. `origin` is the Sunday at the top
+ * before scrolling, `shift` how many pixels the rows have moved down since.
  */
 export function weeksInSight(origin: Date, shift: number, rowHeight: number, height: number) {
   const above = Math.floor(shift / rowHeight)
   const first = addDays(origin, -7 * (above + 1))
   return {
     weeks: Array.from({ length: Math.ceil(height / rowHeight) + 2 }, (_, week) => addDays(first, 7 * week)),
-    /** Where the first of them stands. */
+    /** Position of the first week, in pixels. */
     top: shift - (above + 1) * rowHeight,
   }
 }
 
-/** The entries of a week as whole days from `day` on, spread over lanes where they share a day. */
+/** Returns the entries of a week as bars of whole days, in different lanes where they share a day. `day` is the first weekday of a bar. */
 export function weekBars<T extends Entry>(items: T[], sunday: Date) {
   const spans = filterWeek(items, sunday).map((item) => {
     const startDate = dateOnly(new Date(item.startDate!))

@@ -1,14 +1,14 @@
 import type { Entry } from '../timesheet'
 
-/** What is held of an appointment that is being placed: the whole, or one of its edges. */
+/** The part of an appointment that the user drags: the whole appointment, or its upper or lower edge. */
 export type HeldPart = 'item' | 'top' | 'bottom'
 
-/** The appointment after its held part was moved by some seconds; with `stepMin` its times fall on the steps of a clock. */
+/** Moves the dragged part by some seconds. With `stepMin`, times are rounded to steps of so many minutes. */
 export function movePart({ startDate, durationSec }: Entry, part: HeldPart, bySec: number, stepMin?: number) {
   const toStep = (seconds: number) => (stepMin ? Math.round(seconds / 60 / stepMin) * stepMin * 60 : seconds)
   const length = durationSec ?? 0
   const start = new Date(startDate!).getTime() / 1000
-  // An edge stops at the other one.
+  // An edge can't be dragged past the other one.
   const by = { item: bySec, top: Math.min(bySec, length), bottom: Math.max(bySec, -length) }[part]
   const moved = {
     item: { start: start + by, length },

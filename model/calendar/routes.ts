@@ -7,7 +7,7 @@ type Stop = Given & Pick<AgendaItem, 'startDate' | 'endDate' | 'latitude' | 'lon
 
 export const hasPlace = <T extends Stop>(item: T): item is T & Position => !!item.latitude && !!item.longitude
 
-/** The ways of a day: of each member the places in their order, and what lies between two. A place that nobody knows breaks a way. */
+/** Returns each member's route of a day: the stops in order, and the legs between them. No leg leads to or from an unknown place. */
 export function buildRoutes<T extends Stop>(items: T[], users: Pick<AgendaUser, 'userId'>[]) {
   return users.map((user) => {
     const way = [...entriesOf(items, user)]
@@ -17,7 +17,7 @@ export function buildRoutes<T extends Stop>(items: T[], users: Pick<AgendaUser, 
       if (!from || !hasPlace(from) || !hasPlace(to)) return []
       return {
         from, to, miles: distanceMiles(from, to), middle: getCentralGeoCoordinate([from, to])!,
-        /** The time between both. */
+        /** Seconds from the end of one appointment to the start of the next. */
         gapSec: from.endDate && to.startDate ? timeSpanSeconds(new Date(from.endDate), new Date(to.startDate)) : undefined,
       }
     })

@@ -1,7 +1,7 @@
-/** From the first moment to the last one, which doesn't count. */
+/** A period of time; `end` itself doesn't belong to it. */
 export interface Span { start: number, end: number }
 
-/** What is left of some joined spans when others are taken out. */
+/** Returns what is left of `spans` without the `taken` ones. `spans` must be sorted and separate, as `joinSpans` returns them. */
 export function withoutSpans(spans: Span[], taken: Span[]) {
   const gaps = joinSpans(taken)
   let next = 0
@@ -16,7 +16,7 @@ export function withoutSpans(spans: Span[], taken: Span[]) {
   })
 }
 
-/** Spans that touch or overlap as one, the earliest first. */
+/** Sorts spans, and merges those that touch or overlap. */
 export function joinSpans(spans: Span[]) {
   const joined: Span[] = []
   for (const span of [...spans].sort((a, b) => a.start - b.start)) {

@@ -4,21 +4,22 @@ import { buildLanes, type LaneItem } from './lanes'
 
 export interface TimelineOptions {
   startDate: Date
-  /** Its day is excluded. */
+  /** The first day after the range. */
   endDate: Date
   pixelsPerHour: number
-  /** The least size of the whole range. */
+  /** Minimum size of the whole range, in pixels. */
   pixelsMax: number
-  /** The step to which drags snap. */
+  /** Dragged times snap to steps of so many minutes. */
   incrementMin?: number
 }
 
+/** Longest range, in hours. */
 const longest = 24 * 7
 
-/** A range of time on an axis of pixels, from top to bottom or from left to right. */
+/** Converts between times and pixels, for a time axis from top to bottom or from left to right. */
 export function timelineMetrics({ startDate, endDate, pixelsPerHour: wished, pixelsMax, incrementMin = 15 }: TimelineOptions) {
   const startHour = startDate.getHours()
-  // As clocks show them: each day has 24, also when clocks change.
+  // Counts 24 hours for each day, also when clocks change.
   const hoursUntil = (date: Date) => 24 * diffDays(date, startDate)
   const deltaHours = Math.min(Math.max(hoursUntil(endDate) - startHour, 1), longest)
   const totalHeight = Math.max(pixelsMax, wished * deltaHours)
@@ -29,13 +30,13 @@ export function timelineMetrics({ startDate, endDate, pixelsPerHour: wished, pix
     dateOnly: dateOnly(startDate), startHour, endHour: startHour + deltaHours, deltaHours, totalHeight,
     pixelsPerHour, pixelsPerSeconds: pixelsPerHour / 3600, incrementMin,
     calcTop,
-    /** From the far edge to the end of an hour. */
+    /** Returns the distance from the lower edge to the end of an hour. */
     calcBottom: (hour: number) => totalHeight - (calcTop(hour) + pixelsPerHour),
     dateTimeToPx(time: DateLike) {
       const date = new Date(time)
       return calcTop(hoursUntil(date) + date.getHours() + date.getMinutes() / 60 + date.getSeconds() / 3600)
     },
-    /** The time at a distance from the start of a day's lane, to the quarter of an hour. */
+    /** Returns the time at a distance from the start of a day, rounded to a quarter of an hour. */
     pxToDateTime(px: number, day: Date) {
       const hours = px / pixelsPerHour
       const whole = Math.floor(hours)
@@ -46,10 +47,10 @@ export function timelineMetrics({ startDate, endDate, pixelsPerHour: wished, pix
 }
 export type TimelineMetrics = ReturnType<typeof timelineMetrics>
 
-/** An entry in its lane: where it begins, how long it is, and which of how many lanes beside each other it stands in. */
+/** Position and size of an entry. `overlapIndex` is its lane, `overlapCount` the number of lanes. */
 export interface PlacedEntry<T> { item: T, startPx: number, lengthPx: number, overlapIndex: number, overlapCount: number }
 
-/** How long it lasts by the clock: in the night in which clocks change an hour more or less, unless nothing would be left to see. */
+/** Returns the duration that clocks show: an hour more or less when clocks change meanwhile, unless nothing would be left to see. */
 function clockSec({ start, end }: LaneItem<Entry>) {
   const seconds = diffSec(end, start)
   const told = seconds + 60 * (start.getTimezoneOffset() - end.getTimezoneOffset())

@@ -29,14 +29,14 @@ function inLocale(shape: keyof typeof shapes, date: Date, language: string) {
   return writers.get(key)!.format(date)
 }
 
-/** A day with its weekday, in the order of the language: Friday, March 13 or vendredi 13 mars. */
+/** Formats a day with its weekday, in the order of the language: Friday, March 13 or vendredi 13 mars. */
 export const dayInWords = (day: Date, language: string, { year = false } = {}) =>
   withOrdinal(inLocale(year ? 'dayOfYear' : 'day', day, language), language)
 
-/** French counts the first of a month: vendredi 1er janvier. */
+/** Writes the first of a month as French does: vendredi 1er janvier. */
 export const withOrdinal = (text: string, language: string) => (language === 'fr' ? text.replace(/(^| )1 /, '$11er ') : text)
 
-/** The full name of a month, 0 for January, as it stands in titles. */
+/** Returns the full name of a month for titles; 0 is January. */
 export function getMonthLabelLong(month: number, language: string) {
   const name = inLocale('MMMM', new Date(2000, month, 1), language)
   return language === 'es' ? capital(name) : name
@@ -60,13 +60,13 @@ const letters: Record<string, (date: Date, language: string) => string | number>
 }
 const anyLetters = new RegExp(Object.keys(letters).join('|'), 'g')
 
-/** French and Spanish name the day before its month: MMM dd, yyyy is 5 août 2024. */
+/** Puts the day before the month for French and Spanish: MMM dd, yyyy gives 5 août 2024. */
 function inOrder(pattern: string, language: string) {
   const dayFirst = pattern.replace(/(MMMM?) dd?,?/, 'd $1')
   return { fr: dayFirst.replace('E, ', 'E '), es: dayFirst }[language] ?? pattern
 }
 
-/** A date in a pattern such as "EEEE, MMMM d", in the order of the language; nothing for what is no date. */
+/** Formats a date by a pattern such as "EEEE, MMMM d", in the order of the language. An invalid date gives an empty text. */
 export function formatDate(date: DateLike | null | undefined, pattern: string, language: string) {
   const value = new Date(date || NaN)
   if (!isValid(value)) return ''
@@ -80,7 +80,7 @@ export type SmartDateMode = 'time' | 'month' | 'month-year' | 'fulldate' | 'full
 
 interface Reader { now: Date, language: string, today: string }
 
-/** A date as a list shows it: the nearer, the shorter. `today` is the user's word for it. */
+/** Formats a date for lists: the nearer, the shorter. `today` is the user's word for today. */
 export function smartDate(date: DateLike | null | undefined, mode: SmartDateMode | undefined, { now, language, today }: Reader) {
   const value = new Date(date || NaN)
   const write = (pattern: string) => formatDate(value, pattern, language)
@@ -93,7 +93,7 @@ export function smartDate(date: DateLike | null | undefined, mode: SmartDateMode
   return write(value > now && value < addDays(now, 7) ? 'EEE' : 'MMM d')
 }
 
-/** A duration: 1h30, 0h05, from a day on 1d 01h. With `noDays` hours go on counting. */
+/** Formats a duration: 1h30 or 0h05, and from a day on 1d 01h, or 25h with `noDays`. */
 export function secondsToString(seconds: number, noDays = false) {
   const hours = Math.floor(seconds / 3600)
   if (hours >= 24 && !noDays) return `${Math.floor(hours / 24)}d${hours % 24 ? ` ${two(hours % 24)}h` : ''}`
@@ -101,7 +101,7 @@ export function secondsToString(seconds: number, noDays = false) {
   return `${hours}h${minutes ? two(minutes) : ''}`
 }
 
-/** Time worked to the second, by which an amount can be checked: 1h25 or 0h07m42s. */
+/** Formats worked time to the second, so that the billed amount can be checked: 1h25 or 0h07m42s. */
 export const exactDuration = (seconds: number) =>
   `${Math.floor(seconds / 3600)}h${two(Math.floor(seconds % 3600 / 60))}${seconds % 60 ? `m${two(seconds % 60)}s` : ''}`
 
@@ -113,7 +113,7 @@ const ages = [
   { unit: 'MONTH', minutes: 43_200, below: Infinity },
 ] as const
 
-/** How long ago, in the largest unit that fits; nothing for what is still to come. */
+/** Returns how long ago a time was, in the largest unit that fits; undefined for times to come. */
 export function elapsed(since: DateLike, now: Date) {
   const minutes = (now.getTime() - new Date(since).getTime()) / 60_000
   const age = ages.find(({ below }) => minutes >= 0 && minutes < below)

@@ -1,9 +1,10 @@
-/** Days, weeks and months as the user's calendar has them: local time, weeks from Sunday. Nothing changes its argument. */
+// Date functions for the user's calendar: local time, weeks from Sunday. They never change their arguments.
+
 export type DateLike = Date | string | number
 
 export enum Weekday { Sunday = 0, Saturday = 6 }
 
-/** The same clock time some days later. */
+/** Adds days and keeps the clock time, also when clocks change in between. */
 export function addDays(date: DateLike, days?: number | null) {
   const moved = new Date(date)
   moved.setDate(moved.getDate() + (days ?? 0))
@@ -14,17 +15,17 @@ export const addMS = (date: DateLike, ms: number) => new Date(new Date(date).get
 export const addSeconds = (date: DateLike, seconds?: number | null) => addMS(date, (seconds ?? 0) * 1000)
 
 export const dateOnly = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
-/** Where a period ends whose last day counts whole. */
+/** Returns the last millisecond of a day, as the end of a period that includes this day. */
 export const endOfDay = (date: Date) => addMS(addDays(dateOnly(date), 1), -1)
 
-/** From its Sunday to the next, both at midnight. */
+/** Returns the start and the end of a week: its Sunday and the next one, both at midnight. */
 export function getWeek(date: Date) {
   const first = addDays(dateOnly(date), -date.getDay())
   return { first, last: addDays(first, 7) }
 }
 
-// Bounds of the periods that lists and reports ask for. A week keeps the time of day and ends on the next Sunday; the others
-// end with the start of their last day.
+// First and last dates of the periods in lists and reports. Weeks keep the time of day and end on the next Sunday; the others end at
+// midnight, at the start of their last day.
 export const firstOfTheWeek = (date: Date) => addDays(date, -date.getDay())
 export const lastOfTheWeek = (date: Date) => addDays(firstOfTheWeek(date), 7)
 export const firstOfTheMonth = (date: Date, months = 0) => new Date(date.getFullYear(), date.getMonth() + months, 1)
@@ -37,21 +38,21 @@ export const lastOfTheYear = (date: Date) => new Date(date.getFullYear(), 11, 31
 
 const toStep = (rounding: (steps: number) => number, date: Date, minutes: number) =>
   new Date(rounding(date.getTime() / (minutes * 60_000)) * minutes * 60_000)
-/** To the next or last quarter of an hour, as appointments and work logs are kept; or to a step of your own. */
+/** Rounds to a quarter of an hour, the step of appointments and work logs, or to another step; `floorTime` always rounds down. */
 export const roundTime = (date: Date, minutes = 15) => toStep(Math.round, date, minutes)
 export const floorTime = (date: Date, minutes = 15) => toStep(Math.floor, date, minutes)
 
 type Days = number | string | null | undefined
 export const computeDueDateFromDate = (date: DateLike | null | undefined, days: Days) =>
   (date ? addDays(date, parseInt(String(days)) || 0) : undefined)
-/** Until when a bid is accepted counts alike. */
+/** The last day for bids is counted in the same way. */
 export const computeLimitDateFromDate = computeDueDateFromDate
 
 interface Issued { issueDate?: DateLike | null }
-/** When an invoice is due; counted from today until it is issued. */
+/** Returns when an invoice is due, counted from its issue date, or from today until it is issued. */
 export const computeDueDate = (document: Issued | null | undefined, terms: { dueDays?: Days } | null | undefined, now: Date) =>
   (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.dueDays) : undefined)
-/** Until when a bid is accepted. */
+/** Returns the last day on which a request takes bids. */
 export const computeLimitDate = (document: Issued | null | undefined, terms: { limitDays?: Days } | null | undefined, now: Date) =>
   (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.limitDays) : undefined)
 
@@ -60,10 +61,10 @@ export const tryDate = <T>(value: DateLike | null | undefined, fallback: T) => (
 
 export const diffMS = (a: Date, b: Date) => a.getTime() - b.getTime()
 export const diffSec = (a: Date, b: Date) => diffMS(a, b) / 1000
-/** Whole seconds that have begun, 0 when `to` comes first. */
+/** Returns the seconds from one time to another, rounded up; 0 when `to` comes first. */
 export const timeSpanSeconds = (from: Date, to: Date) => Math.ceil(Math.max(0, diffSec(to, from)))
 
-/** Calendar days from b to a. */
+/** Returns the number of calendar days from b to a. */
 export function diffDays(a: Date, b: Date) {
   const midnight = (date: Date) => Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())
   return (midnight(a) - midnight(b)) / 86_400_000
@@ -76,12 +77,12 @@ export function areSameDatesOnly(a?: Date | null, b?: Date | null) {
 
 export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new Date(a)) === +firstOfTheMonth(new Date(b))
 
-/** Spans that only touch do not overlap. */
+/** Whether two periods overlap. Periods that only touch don't. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
 /**
- * A date whose fields are what calendar and clock show elsewhere, to be written as text. An old device may not know that zone: then
- * they are its own.
+ * Returns a date whose local day and time are those of another time zone, for writing it as text. When an old device doesn't know the zone,
+ * its own time is used.
  */
 export function clockDate(moment: DateLike, timeZone?: string | null) {
   const date = new Date(moment)
@@ -92,5 +93,5 @@ export function clockDate(moment: DateLike, timeZone?: string | null) {
   }
 }
 
-/** Minutes east of Greenwich on that day. */
+/** Returns the offset of the device's time zone on that day, in minutes east of Greenwich. */
 export const getZoneOffset = (date: Date) => -date.getTimezoneOffset()

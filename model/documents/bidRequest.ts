@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { between, flag, id, list, optionalNumber, oneOf, record, text } from '../record'
 import { ProjectStatus } from './projectStatus'
 
-/** Whom a request for proposal goes to, by address or by business. */
+/** A recipient of a request for proposal: an email address or a business. */
 export const bidRecipientRecord = record({
   id: optionalNumber, email: text(255), businessId: optionalNumber, businessName: text(512),
   // Written by the server alone
@@ -12,9 +12,9 @@ export type BidRecipient = v.InferOutput<typeof bidRecipientRecord>
 
 export const bidRequestInfoRecord = record({
   projectId: id, requests: list(bidRecipientRecord),
-  /** Local businesses are asked, too. */
+  /** Local businesses get the request, too. */
   autoBid: flag,
-  /** Days in which bids are taken. */
+  /** Number of days in which bids can be sent. */
   limitDays: between(0, 9999),
 })
 export type BidRequestInfo = v.InferOutput<typeof bidRequestInfoRecord>

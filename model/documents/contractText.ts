@@ -1,6 +1,6 @@
 interface Names { client?: string | null, project?: string | null, business?: string | null, issueDate: string }
 
-/** The text of a contract with the names of its parties in their places. Names are no Markdown: "Roy_&_Sons" stays as it is. */
+/** Replaces placeholders such as [CLIENT_NAME] in a contract. Names are escaped for Markdown: "Roy_&_Sons" stays as it is. */
 export function contractText(text: string, { client, project, business, issueDate }: Names) {
   const values: Record<string, string | null | undefined> =
     { CLIENT_NAME: client, PROJECT_NAME: project, BUSINESS_NAME: business, ISSUE_DATE: issueDate }

@@ -7,13 +7,13 @@ export const documentTemplateRecord = record({
   /** Made from code and colours, never taken from a request. */
   stylesheet: text(65_536),
   color: text(32), backgroundColor: text(32), lightBackgroundColor: text(32),
-  /** What its lines don't tell. */
+  /** Hides quantities or prices in the lines. */
   hideItemQuantities: flag, hideItemPrices: flag,
-  /** Made from the code: what the style shows can be hidden. */
+  /** Whether the style shows quantities and prices at all, so that they can be hidden. */
   hideItemQuantitiesAllowed: flag, hideItemPricesAllowed: flag,
 })
 export type DocumentTemplate = v.InferOutput<typeof documentTemplateRecord>
 
-/** Whether its lines may hide quantities or prices, so that there is something to choose. */
+/** Whether the template has further options: quantities or prices can be hidden. */
 export const allowMoreOptions = (template: DocumentTemplate | null | undefined) =>
   !!(template?.hideItemQuantitiesAllowed || template?.hideItemPricesAllowed)

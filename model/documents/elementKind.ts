@@ -1,2 +1,2 @@
-/** What kind of section of a design heads lines. Its header line records the kind as 2000 more in `itemSubGroupLevels`. */
+/** Kind of a section in a document's design. The lines of the section store the kind as 2000 plus this number in `itemSubGroupLevels`. */
 export enum ElementKind { Project = 1, Custom = 11, Room = 12, Labor = 13 }

@@ -4,7 +4,7 @@ import { isWork, ProjectType } from './projectType'
 
 const closed: unknown[] = [Status.Done, Status.Invoiced, Status.Deleted, Status.Delivered]
 
-/** It came by a link from another business. */
+/** Whether the document belongs to another business, which has shared its link. */
 export const isOthers = ({ isShared, owned, ownedSameTeam }: Project) => !!isShared && !owned && !ownedSameTeam
 
 /** Whether a document may no longer be changed in place: an edit makes a new version of it. */
@@ -13,7 +13,7 @@ export function isFrozen(project: Project) {
   return !isCloningSharedToOwned && (!id || !!isTemplate || !!isFrozen || closed.includes(status) || isOthers(project))
 }
 
-/** Jobs, their materials and projects change until they are finished; everything else stays as it was sent. */
+/** Whether a document can still be changed after sending. Jobs, their materials and projects can, until they are finished. */
 export const goesOnWhenSent = ({ typeId }: Project) => typeId === ProjectType.Project || isWork(typeId)
 const finished: unknown[] = [Status.Done, Status.Ordered, Status.Delivered, Status.Invoiced]
 

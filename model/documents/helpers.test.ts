@@ -45,7 +45,7 @@ test('the price of a line stands in the unit of its quantity', () => {
   expect(info(boards)).toBe('10 U.LF @ $8.0000 U.PER U.LF')
   expect(info({ ...boards, discount: 5 })).toBe('10 U.LF @ $7.5000 U.PER U.LF')
   expect(info({ ...feet, customQuantity: 1200.5, customPrice: 3 })).toBe('1,200.5 U.LF @ $3.00 U.PER U.LF')
-  // Clocked hours are told as by a clock, typed ones as they were typed.
+  // Clocked hours are shown in hours and minutes, typed hours as the number that was typed.
   const hours = (seconds: number, isClocked = true) => info({ customQuantity: seconds / 3600, unitCategory: 'time', unit: 'h', customPrice: 90, isClocked })
   expect([5100, 462, 7200].map((seconds) => hours(seconds))).toEqual(['1h25 @ $90.00 U.PER U.HOUR', '0h07m42s @ $90.00 U.PER U.HOUR', '2 U.HR @ $90.00 U.PER U.HOUR'])
   expect(hours(5400, false)).toBe('1.5 U.HR @ $90.00 U.PER U.HOUR')

@@ -4,7 +4,7 @@ import { documentTemplateRecord } from './documentTemplate'
 import { paymentRecord } from './payment'
 import { ProjectStatus } from './projectStatus'
 
-/** What the server keeps beside an estimate or invoice: when it is due, and what is paid. */
+/** Due date and payments of an estimate or invoice, which the server keeps beside the document. */
 export const invoiceInfoRecord = record({
   id: optionalNumber, name: text(512), status: oneOf(ProjectStatus), dueDays: between(0, 9999),
   template: v.nullish(documentTemplateRecord), isFrozen: flag,

@@ -6,12 +6,12 @@ const added = (item: ShoppingItem, ...more: (number | null | undefined)[]) => (i
   ? null
   : toAmount(more.reduce<number>((sum, amount) => sum + toCents(amount), toCents((item.customPrice ?? 0) * (item.customQuantity ?? 0)))))
 
-// What a line comes to; null without a price
+// Totals of a line; null without a price
 export const itemTotal = (item: ShoppingItem) => added(item)
 export const itemTotalWithMarkup = (item: ShoppingItem) => added(item, item.markup)
 export const itemTotalWithTaxAndMarkup = (item: ShoppingItem) => added(item, item.markup, -(item.discount ?? 0), item.itemTaxTotal)
 
-/** What each tax of the line's own comes to. */
+/** Returns the amount of each tax that the line has of its own. */
 export function itemTaxes(item: ShoppingItem) {
   const taxes: TaxGroup[] = []
   calcTotalTax(item.tax, toCents(itemTotalWithMarkup(item)), (detail, value) => taxes.push({ ...detail, value: toAmount(value) }))
@@ -20,8 +20,8 @@ export function itemTaxes(item: ShoppingItem) {
 
 const isTaxed = (tax: MaybeTax) => !!tax?.details?.some(({ enable }) => enable)
 
-/** The line has no taxes though the document has. */
+/** Whether taxes are turned off for the line, though the document has some. */
 export const hasCustomTaxDisabled = ({ tax }: ShoppingItem, projectTax: MaybeTax) => !!tax && !isTaxed(tax) && isTaxed(projectTax)
 
-/** The line has no markup though the document has. */
+/** Whether the markup is turned off for the line, though the document has one. */
 export const hasCustomMarkupDisabled = ({ tax }: ShoppingItem, projectTax: MaybeTax) => !!tax && !tax.markup && !!projectTax?.markup

@@ -7,11 +7,11 @@ const accessRights = [
 ] as const
 
 export const itemConstants = {
-  /** Who may see an item. */
+  /** The choices for who may see an item. */
   accessRights,
   getAccessRightsNonPublic: () => accessRights.filter(({ id }) => id !== ItemAccess.Public),
-  /** The product whose variants are templates. */
+  /** The catalogue product whose variants are form templates. */
   __productQuarrowCalc: 1205,
-  /** Of the file that holds a template's design. */
+  /** Extension of the files to which templates are exported. */
   bildoraTemplateExt: '.bdtemplate',
 }

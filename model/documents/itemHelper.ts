@@ -8,22 +8,23 @@ import type { ProductItem } from './productItem'
 import { ItemType, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
-/** The id of a line until the server has stored it. */
+/** Creates an id for a line that the server has not stored yet, such as "#1". */
 export const createTempId = () => `#${++temporaryIds}`
 export const isTemp = ({ id }: ShoppingItem) => id === null || id === undefined || String(id).startsWith('#')
 
 /** Whether the line heads a section. */
 export const isItemGroup = ({ productId }: ShoppingItem) => productId === 0
 
-/** What a line says about the element that it sits in. */
+/** Returns the fields of a line that name the element it belongs to. */
 export const placeIn = ({ id, name, __type }: FormElement) => ({ elementId: id, groupName: name, itemSubGroupLevels: [2000 + __type] })
-/** The line that heads an element. */
+/** Creates the heading line of an element. */
 export const headingOf = (element: FormElement): ShoppingItem => ({ ...placeIn(element), productId: 0, typeId: ItemType.Element })
 
+/** Finds the number in `itemSubGroupLevels` between `from` and `from` + 999. */
 const level = ({ itemSubGroupLevels }: ShoppingItem, from: number) =>
   itemSubGroupLevels?.find((one) => one! >= from && one! < from + 1000)
 
-/** What kind of element the line sits in: an ElementKind, or the form of ElementType. */
+/** Returns the type of the element that the line belongs to: an ElementKind, or ElementType.Form. */
 export function getElementType(item: ShoppingItem): ElementKind | ElementType | null {
   const found = level(item, 2000)
   return found ? found - 2000 : null
@@ -37,32 +38,32 @@ export const isInCustomElement = (item: ShoppingItem) => isCustomElement(item) |
 type Text = string | null | undefined
 type Quantity = number | null | undefined
 
-/** How many pieces hold a quantity that was typed in `defaultUnit`: 20 ft of boards of 8 ft are 3. What is sold by the foot has none. */
+/** Converts a quantity in `defaultUnit` to whole pieces: 20 ft of 8 ft boards are 3. Items sold by the single unit aren't rounded. */
 export function convertQuantityWithUnitToPerItem(
   quantity: Quantity, unitCategory: Text, unit: Text, unitQuantity: Quantity, defaultUnitCategory: Text, defaultUnit: Text,
 ) {
-  // Nobody turns feet into hours.
+  // Only units of the same category can be converted.
   if (!quantity || !unitQuantity || !unitCategory || defaultUnitCategory !== unitCategory) return quantity
-  // 2.1 / 0.3 is a little above 7.
+  // Rounds before Math.ceil: 2.1 / 0.3 is slightly more than 7.
   const pieces = roundTo(convertFromTo(quantity, defaultUnit, unit, defaultUnitCategory) / unitQuantity, 6)
   return unitQuantity === 1 ? pieces : Math.ceil(pieces)
 }
 
 const counted = ['unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
 
-/** Whether two states of a line ask for the same quantity of the same pieces: then what was paid for it stays. */
+/** Whether two versions of a line have the same quantity and units. If so, the number of billed pieces stays the same. */
 export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
   const typed = (line: ShoppingItem) => line.inputQuantity ?? line.customQuantity ?? null
   return typed(a) === typed(b) && counted.every((field) => (a[field] ?? null) === (b[field] ?? null))
 }
 
-/** What pieces hold, in the unit of the line: 4 boards of 8 ft are 32 ft. */
+/** Converts pieces to the unit of the line: 4 boards of 8 ft are 32 ft. */
 export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {
   if (!pieces || !itemUnitQuantity || !unitCategory || itemUnitCategory !== unitCategory) return pieces
   return roundTo(convertFromTo(pieces * itemUnitQuantity, itemUnit, unit, unitCategory), 4)
 }
 
-/** Whether two finds of the catalogue are one item, though they come from different searches. */
+/** Whether two search results are the same item of the catalogue. */
 export function areSameProductItems(a: ProductItem, b: ProductItem) {
   const [one, other] = [a.value ?? {}, b.value ?? {}]
   const same = (key: 'customItemId' | 'productMappingId' | 'attributeGroupId') => !!one[key] && one[key] === other[key]

@@ -1,4 +1,4 @@
-/** Where a search for items looks. */
+/** Where to search for items. */
 export enum ItemProvider { MyItems = 0, Providers = 1, All = 3, Templates = 4 }
 
 export interface ProviderOptions {
@@ -9,7 +9,7 @@ export interface ProviderOptions {
 }
 
 export const itemProviderFilter = {
-  /** The kinds of items that the search names to the server; "!" leaves one out. */
+  /** Returns the kinds of items to search, as the server reads them; "!" excludes a kind. */
   build(provider: ItemProvider | string, { allowProviders, allowTemplates }: ProviderOptions) {
     switch (Number(provider)) {
       case ItemProvider.All: return `private,team,public${allowProviders ? '' : ',!item'}${allowTemplates ? '' : ',!template'}`

@@ -7,7 +7,7 @@ import { convertQuantityWithUnitToPerItem } from './itemHelper'
 import type { ProductItem } from './productItem'
 import type { ShoppingItem } from './shoppingItem'
 
-/** Who reads the text. */
+/** Language and currency of the reader. */
 export interface Reader {
   text: (key: UnitName | 'U.PER' | 'MENU.ITEMS') => string
   currency: CurrencyInfo
@@ -15,7 +15,7 @@ export interface Reader {
 
 export const quantityRounding = (quantity: number) => numberWithCommas(roundTo(quantity, 4))
 
-/** Clocked time as a clock tells it, where it isn't a round number of hours: nobody can check an amount by 1.4167. */
+/** Formats clocked time as 1h25, unless it is a whole number of hours: an amount is hard to check with 1.4167 hours. */
 export function clockedTime({ isClocked, customQuantity }: ShoppingItem) {
   const seconds = Math.round((customQuantity ?? 0) * 3600)
   return isClocked && seconds % 3600 ? exactDuration(seconds) : undefined
@@ -27,7 +27,7 @@ export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   if (!customQuantity || (priceWithMarkup ?? customPrice ?? null) === null) return null
   const quantity = item.inputQuantity || customQuantity
   const unit = findUnit(item.unitCategory, item.unit)
-  // A piece that holds more than one unit has its price, but people read that of the unit.
+  // The price of a piece that holds several units, such as an 8 ft board, is shown per unit.
   const isPacked = (item.itemUnitQuantity ?? 0) > 1
   const priceUnit = isPacked || !item.itemUnitCategory ? unit : findUnit(item.itemUnitCategory, item.itemUnit)
   const total = (priceWithMarkup ?? customPrice ?? 0) * customQuantity - (discount ?? 0)
@@ -37,7 +37,7 @@ export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   return [amount, '@', price, priceUnit && `${text('U.PER')} ${text(oneUnit(priceUnit))}`].filter(Boolean).join(' ')
 }
 
-/** What the entry of an item says about it: 20 (ft), @ $9.48 per 8 ft, 3 items ($28.44). */
+/** Returns the texts beside the fields of a new line: 20 (ft), @ $9.48 per 8 ft, 3 items ($28.44). */
 export function build(
   entry: { customQuantity?: number | string | null, price?: number | null, model?: unknown, itemUnitDuo?: string | null },
   product: NonNullable<ProductItem['value']>,

@@ -8,8 +8,8 @@ const amountOf = ({ customPrice, customQuantity }: ShoppingItem) => toCents((cus
 const spreading: Spreading = { amountOf, roundShare: (_line, _amount, share) => share }
 
 /**
- * How documents without an `appVersion` were added up, so that their totals stay as they were sent: prices with markup may have parts
- * of a cent, and the document's tax is taken of lines with their own tax, too.
+ * Adds up documents without an `appVersion` by older rules, so that their totals stay as they were sent: prices with markup may have
+ * fractions of a cent, and the document's tax also applies to lines with their own tax.
  */
 export function legacyTotals(lines: Lines, projectTax: MaybeTax, write: WriteLine = Object.assign): DocumentTotals {
   const counted = countedLines(lines)

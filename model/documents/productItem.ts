@@ -1,14 +1,14 @@
 import { findUnit, oneUnit, type UnitName } from '../measures/units'
 
-/** Who else sees an item of the catalogue. */
+/** Who can see an item of the catalogue. */
 export enum ItemAccess { User = 0, Team = 1, Public = 2 }
 
-/** Where a search of the catalogue was typed. */
+/** The screen from which the catalogue is searched. */
 export enum SearchContext { Unknown = 0, Dashboard = 1, Template = 2, Item = 3, Estimate = 10, Invoice = 11, Job = 12, Project = 13 }
 
 type Id = number | null
 
-/** What a search of the catalogue finds: an item with its price, or a form. */
+/** A result of a search in the catalogue: an item with its price, or a form. */
 export interface ProductItem {
   label: string
   description?: string | null
@@ -17,31 +17,31 @@ export interface ProductItem {
     /** A product of the catalogue, in one of its variants. */
     productId?: Id
     attributeGroupId?: Id
-    /** An entry with its price; an own item has both ids. */
+    /** The entry with its price; only own items have a `customItemId`, too. */
     productMappingId?: Id
     customItemId?: Id
     /** The own item that a new line is made from. */
     customProductMappingId?: Id
-    /** The template behind a form. */
+    /** The template of a form. */
     projectId?: Id
     estimatedUnitPrice?: number | null
     minUnitPrice?: number | null
     maxUnitPrice?: number | null
-    /** The prices are for so many of this unit. */
+    /** The prices apply to `unitQuantity` of this unit, such as 8 ft. */
     unitQuantity?: number | null
     unitCategory?: string | null
     unit?: string | null
-    /** In which quantities are entered. */
+    /** The unit in which quantities are entered. */
     defaultUnitCategory?: string | null
     defaultUnit?: string | null
-    /** Where the price comes from, and how well that source is known. */
+    /** Where the price comes from, and how reliable this source is. */
     sourceDescription?: string | null
     sourceLevel?: number | null
     accessRight?: ItemAccess | null
   } | null
 }
 
-/** One of the places that offer an item. */
+/** A business or store that offers an item. */
 export interface ItemSource {
   imageId?: string | number | null
   productMappingId?: Id
@@ -57,7 +57,7 @@ export interface ItemSource {
   storeName?: string | null
 }
 
-/** Its price, or the ends of its range; nothing while none is known. */
+/** Returns the price of an item, or its lowest and highest price; an empty list when no price is known. */
 export function unitPrices({ value }: ProductItem) {
   const { estimatedUnitPrice: price, minUnitPrice: min, maxUnitPrice: max } = value ?? {}
   if (min && max) return [min, max]
@@ -66,7 +66,7 @@ export function unitPrices({ value }: ProductItem) {
 
 export const isForm = ({ value }: ProductItem) => !!value?.projectId
 
-/** What stands behind the price: " per 8 ft". Null for an item whose price or unit is not known. */
+/** Returns the text after the price: " per 8 ft". Null for an item without a known price or unit. */
 export function productUnitInfo({ value }: ProductItem, text: (key: UnitName | 'U.PER') => string) {
   const { estimatedUnitPrice, minUnitPrice, unitQuantity, unitCategory, unit } = value ?? {}
   if (!unitQuantity || !(estimatedUnitPrice || minUnitPrice) || !unitCategory || !unit) return null

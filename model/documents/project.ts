@@ -14,52 +14,52 @@ import { taxRecord } from './tax'
 export const projectRecord = record({
   /** A number, or "new-estimate" and "new-invoice" before it exists. */
   id,
-  /** Opens it without a sign-in. */
+  /** Key of the link that opens the document without a sign-in. */
   shareId: text(64), isShared: flag,
   owned: flag, ownedSameTeam: flag, userId: id,
   typeId: oneOf(ProjectType), status: oneOf(ProjectStatus), statusModifiedOn: text(64),
   name: text(512), description: text(8192), customType: text(255),
-  /** The version that made it; older ones count and pay by older rules. */
+  /** Version of the application that created the document. Older documents keep older rules for totals and payments. */
   appVersion: optionalNumber,
   currency: text(8), issueDate: text(64),
-  /** Of the business, for readers outside: they read the days that its paper and mails tell. */
+  /** Time zone of the business. Readers outside it get this, to see the same dates as on paper and in mails. */
   timeZone: text(64),
   images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),
   template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
   /** The client; a frozen document shows the copy `frozenClientId`. */
   clientId: optionalNumber, frozenClientId: optionalNumber, propertyId: optionalNumber,
-  /** The business in its header. */
+  /** The business in the header of the document. */
   showroomId: optionalNumber,
-  /** -1: none */
+  /** -1 stands for no store. */
   preferredStoreId: optionalNumber,
   agendaId: optionalNumber, parentProjectId: optionalNumber, parentProjectName: text(512),
   assignee: id, assigneeUserName: text(512), assigneeGroupId: optionalNumber,
-  /** Sent, printed or signed: it changes no more, an edit makes a new version. */
+  /** The document was sent, printed or signed: an edit makes a new version. */
   isFrozen: flag,
   isTemplate: flag, isTask: flag, isInvoice: flag, isOrder: flag, isDeleted: flag,
-  /** What is shown was sent, and edited since. */
+  /** This version was sent, and edited since. */
   isReplaced: flag,
-  /** Of what took its place: the business still writes it, or the same client has it by this link. */
+  /** About the newer version: it is still being edited, or the same client has got it under this link. */
   isBeingChanged: flag, nextShareId: text(64),
-  /** Before discounts and taxes. */
+  /** `estimatedCost` is the total before discounts and taxes. */
   estimatedCost: optionalNumber, estimatedCostWithTax: optionalNumber,
-  /** Of a template whose prices vary. */
+  /** Lowest and highest total of a template whose prices vary. */
   estimatedCostLow: optionalNumber, estimatedCostHigh: optionalNumber,
   requestDeposit: flag, depositMode: oneOf(DepositMode), deposit: amount,
-  /** `paidOnCreation`: what was paid already when it was made. */
+  /** `paidOnCreation` is the part of `paidAmount` that was paid on other documents, such as the estimate of an invoice. */
   paidAmount: optionalNumber, paidOnCreation: optionalNumber,
   paymentSchedule: v.nullish(paymentScheduleRecord), stripeAllowed: flag, paypalAllowed: flag,
   signRequired: flag, signContractor: v.nullish(signatureRecord), signClient: v.nullish(signatureRecord),
   enableContract: flag, contractId: optionalNumber, contract: text(65_536),
   votes: optionalNumber, owner: text(512), createdOn: text(64), createdOnDate: text(64),
-  /** The server's own, never sent back. */
+  /** Internal data of the server, never sent back. */
   scene: v.nullish(v.unknown()),
-  // In the page only: the server computes prices; a copy is being made of someone else's document
+  // Only in the page: the server is calculating prices; someone else's document is being copied
   priceDirty: flag, isCloningSharedToOwned: flag,
 })
 export type Project = v.InferOutput<typeof projectRecord>
 
-/** A document as lists tell it. */
+/** A document in a list. */
 export interface ProjectListEntry extends Pick<Project,
   'shareId' | 'typeId' | 'status' | 'statusModifiedOn' | 'name' | 'customType' | 'parentProjectId' | 'parentProjectName' |
   'isFrozen' | 'issueDate' | 'createdOn' | 'owner' | 'assigneeUserName' | 'clientId' | 'propertyId'
@@ -67,14 +67,14 @@ export interface ProjectListEntry extends Pick<Project,
   id: number
   clientName?: string | null
   image?: { imageId?: number | null, scrubId?: number | null } | null
-  /** The total of its page, with discounts and taxes. */
+  /** The total with discounts and taxes, as the document's page shows it. */
   estimatedCost?: number | null
   invoice?: { dueDays?: number | null } | null
   dueDate?: string | null
-  /** With the time. */
+  /** Date and time. */
   createdOnDt?: string | null
   propertyAddress?: string | null
-  /** Of the jobs of a project: their lines that are counted in hours. */
+  /** For the jobs of a project: the sum of all lines that are counted in hours. */
   totalSec?: number | null
   description?: string | null
 }

@@ -4,14 +4,14 @@ import type { Project } from './project'
 import { isWork, ProjectType } from './projectType'
 import { isItemGroup } from './itemHelper'
 
-/** What the document asks for before the work begins; null when it asks for nothing. Nobody pays on a job. */
+/** Returns the deposit that the document asks for; null when it asks for none. Jobs never do. */
 export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax }: Project) {
   if (!requestDeposit || isWork(typeId)) return null
   const total = toCents(estimatedCostWithTax)
   return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : whole(total * (deposit ?? 0) / 100))
 }
 
-/** A price of 0 counts as missing. */
+/** Whether a line has no price. A price of 0 counts as missing. */
 export const hasMissingPrices = ({ items }: Project) =>
   !!items?.some((item) => !isItemGroup(item) && !item.customPrice && !item.price)
 
@@ -20,10 +20,10 @@ const roots: { [type in ProjectType]?: string } = {
   [ProjectType.BidRequest]: 'request', [ProjectType.Lead]: 'lead',
 }
 
-/** How addresses of such documents begin. */
+/** Returns the beginning of the address of such documents, such as "invoice". */
 export const getBaseUrl = (typeId: ProjectType | null | undefined) => roots[typeId!] ?? 'estimate'
 
-/** How the addresses of the screens begin that can show the document; the first is the one to go to. */
+/** Returns the beginnings of all addresses that show the document: first that for the business, last that for clients. */
 export function getBaseUrls({ typeId, isInvoice }: Pick<Project, 'typeId' | 'isInvoice'>) {
   if (isInvoice || typeId === ProjectType.Invoice) return ['invoice', 'invoice-preview']
   switch (typeId) {

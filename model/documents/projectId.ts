@@ -7,6 +7,6 @@ type Id = string | number | null | undefined
 export const isNewProjectId = (id: Id) => id === newEstimate || id === newInvoice
 export const isNewProject = (project: { id?: Id }) => isNewProjectId(project.id)
 
-/** The id by which the reader of a document may ask for it. */
+/** Returns the id for requests: the share id of a shared document also works for readers from outside. */
 export const getProjectId = ({ id, isShared, shareId }: { id?: Id, isShared?: boolean | null, shareId?: Id }) =>
   (isShared && shareId ? shareId : id)

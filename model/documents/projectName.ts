@@ -8,13 +8,13 @@ export const getClientAndProjectName = ({ clientName, parentProjectName }: Named
   [clientName, parentProjectName].filter(Boolean).join(' / ') || null
 
 export interface ProjectNamePlace {
-  /** The project on whose page the name stands. */
+  /** The project on whose page the name is shown: there, the name leaves out client and project. */
   parentProjectId?: number | string | null
   singleLine?: boolean
   noName: string
 }
 
-/** What names a document in lists; null when nothing does. */
+/** Returns the name of a document for lists; null when there is none. */
 export function projectName(model: Named, { parentProjectId, singleLine, noName }: ProjectNamePlace) {
   const { typeId, name, customType, clientName } = model
   const isTask = isWork(typeId)

@@ -1,6 +1,6 @@
 import type { ProjectStatus } from './projectStatus'
 
-/** What a project and its jobs cost and brought. */
+/** Costs and incomes of a project and its jobs. */
 export interface ProjectReportTotals {
   statusList: { status: ProjectStatus, count: number }[]
   totalEstimatedCost: number

@@ -1,4 +1,4 @@
-/** What kind of document it is; all kinds are one record. */
+/** Type of a document. All types are stored as the same record, `Project`. */
 export enum ProjectType {
   Estimate = 0, Invoice = 1, WorkJob = 2, Project = 3, MaterialList = 4, HelpQuestion = 10, HelpAnswer = 11, Form = 20,
   BidRequest = 40, HiddenBidRequest = 41, Lead = 50, BidResponse = 51,
@@ -10,5 +10,5 @@ export const isWork = (type?: number | null) => type === ProjectType.WorkJob || 
 /** An estimate, or a bid that answers a request: it can be accepted, then billed. */
 export const isOffer = (type?: number | null) => type === ProjectType.Estimate || type === ProjectType.BidResponse
 
-/** Stands in the public forum. */
+/** A question or an answer in the public forum. */
 export const isPost = (type?: number | null) => type === ProjectType.HelpQuestion || type === ProjectType.HelpAnswer

@@ -6,7 +6,7 @@ import type { Project } from './project'
 import { getDepositAmount } from './projectHelper'
 import { applyTaxes, type DocumentTotals, type Lines, type MaybeTax, type WriteLine } from './totalsCalculator'
 
-/** What stands under the lines of a document. */
+/** The totals below the lines of a document. */
 export interface ShownTotals extends DocumentTotals {
   balance: number
   depositAmount?: number | null
@@ -20,12 +20,12 @@ interface Shown {
   items: Lines
   tax: MaybeTax
   project?: Project | null
-  /** Gets the balance. */
+  /** The record whose `balance` is updated. */
   invoice?: InvoiceInfo | null
   write?: WriteLine
 }
 
-/** Adds up lines that may belong to a document. Deposit and schedule go by the total that the server has stored. */
+/** Adds up lines, with or without a document. Deposit and schedule are based on the total that the server has stored. */
 export function recomputeTotals({ items, tax, project, invoice, write }: Shown): ShownTotals {
   const totals = project && !project.appVersion ? legacyTotals(items, tax, write) : applyTaxes(items, tax, write)
   const { paidAmount, paidOnCreation, paymentSchedule } = project ?? {}
@@ -34,7 +34,7 @@ export function recomputeTotals({ items, tax, project, invoice, write }: Shown):
   const depositAmount = project && getDepositAmount(project)
   return {
     ...totals, balance, depositAmount, paidOnCreation, paidAmount,
-    // Rows that a business wrote before it chose one payment are kept, and ask for nothing.
+    // When a business changes to a single payment, the rows of its schedule are kept but don't count.
     scheduledPaymentsDetails: paymentSchedule?.typeId === PaymentScheduleType.Split
       ? scheduledPayments(paymentSchedule.details ?? [], depositAmount, paidAmount)
       : [],

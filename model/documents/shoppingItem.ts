@@ -2,17 +2,17 @@ import type * as v from 'valibot'
 import { amount, flag, id, list, optionalNumber, oneOf, part, quantity, record, requiredText, text } from '../record'
 import { taxRecord } from './tax'
 
-/** How a line came about: calculated by a template, added by hand, changed by hand, removed by hand. */
+/** Origin of a line: calculated by a template, added by hand, changed by hand, deleted by hand. */
 export enum ShoppingItemOp { Auto = 0, Add = 1, Update = 2, Delete = 3 }
 
-/** Info lines are no rows of the list. */
+/** Type of a line. Info lines show only a text, across the whole width of the list. */
 export enum ItemType { Item = 1, Task = 2, Element = 3, Info = 4 }
 
-/** A line of a document. One with `productId` 0 heads the section of its `elementId`. */
+/** A line of a document. With `productId` 0 it is the heading of the section `elementId`. */
 export const shoppingItemRecord = record({
-  /** "#" and a number until the server has stored it. */
+  /** "#" and a number until the server has stored the line. */
   id, typeId: oneOf(ItemType), custom: oneOf(ShoppingItemOp),
-  /** Of the catalogue's item; `customName` was typed. */
+  /** `name` comes from the catalogue, `customName` was typed. */
   name: text(512), customName: text(512), description: text(8192),
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
@@ -21,22 +21,22 @@ export const shoppingItemRecord = record({
   /** `price` is the catalogue's, `customPrice` the one that counts. */
   price: amount, customPrice: amount,
   unitCategory: text(32), unit: text(32),
-  /** Its hours come from the timesheet, not from somebody who typed them. */
+  /** The hours come from the timesheet and weren't typed. */
   isClocked: flag,
   /** One piece holds `itemUnitQuantity` of this unit. */
   itemUnitCategory: text(32), itemUnit: text(32), itemUnitQuantity: quantity,
   order: optionalNumber,
-  /** Without one the document's applies. */
+  /** Taxes of this line alone; without them, those of the document apply. */
   tax: part(taxRecord),
   readOnly: flag,
-  /** "closed" once it is checked off on a job. */
+  /** "closed" when the line is checked off on a job. */
   status: text(32),
   priceSourceDescription: text(512), priceSourceProductUrl: text(8192),
-  /** The hours, expenses or mileages that it bills, as "worklog 5", or the job and its estimates: "project 7", "estimate 3". */
+  /** What the line bills: hours, expenses or mileages, as "worklog 5", or a job and its estimates: "project 7", "estimate 3". */
   entries: list(requiredText(32)),
   // Computed by the totals
   markup: optionalNumber, priceWithMarkup: optionalNumber, discount: optionalNumber, itemTaxTotal: optionalNumber,
-  // In the list only
+  // Only in the page: what is selected in the list
   selected: flag, groupSelected: flag,
 })
 export type ShoppingItem = v.InferOutput<typeof shoppingItemRecord>

@@ -2,16 +2,16 @@ import { toAmount, toCents, whole } from '../cents'
 import type { ShoppingItem } from './shoppingItem'
 import { MarkupMode, type Tax } from './tax'
 
-/** All amounts are cents. */
+/** How to spread a markup over lines. All amounts are in cents. */
 export interface Spreading {
-  /** What a line adds to the amount that the markup is spread over. */
+  /** Returns the amount of a line on which the markup is calculated. */
   amountOf: (line: ShoppingItem) => number
   roundShare: (line: ShoppingItem, amount: number, share: number) => number
 }
 
 /**
- * Folds the document's markup into its lines. Answers the function that tells the markup of a line, to be asked once for each,
- * in their order: the last line takes what rounding left over. A line whose own tax has another markup has that one alone.
+ * Spreads the document's markup over its lines. Returns a function that calculates the markup of a line. Call it once for each line, in
+ * their order: the last line gets the rounding difference. A line whose own tax has another markup gets only its own.
  */
 export function spreadMarkup(lines: ShoppingItem[], projectTax: Tax | null | undefined, { amountOf, roundShare }: Spreading) {
   const markup = projectTax?.markup ?? 0

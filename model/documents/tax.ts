@@ -1,13 +1,13 @@
 import * as v from 'valibot'
 import { between, flag, list, oneOf, record, text } from '../record'
 
-/** How a markup or a discount is meant. Without a mode it is a percentage. */
+/** Whether a markup or a discount is a percentage or an amount. Without a mode it is a percentage. */
 export enum MarkupMode { Percent = 0, Amount = 1 }
 
 export const taxDetailRecord = record({ enable: flag, name: text(128), rate: between(0, 99_999.9999) })
 export type TaxDetail = v.InferOutput<typeof taxDetailRecord>
 
-/** What is added to and taken off prices, and whether cards pay them: of a business, of a document, or of one line. */
+/** Markup, discount, taxes and card payments of a business, of a document, or of one line. */
 export const taxRecord = record({
   markup: between(0, 99_999_999.9999), markupMode: oneOf(MarkupMode),
   discount: between(0, 99_999_999.9999), discountMode: oneOf(MarkupMode),

@@ -2,7 +2,7 @@ import { fixNumeric } from '../measures/numbers'
 import type { Tax } from './tax'
 
 export const taxValidator = {
-  /** Makes numbers of what was typed, in place. */
+  /** Converts typed texts to numbers, in place. */
   validate<T extends Tax | null | undefined>(tax: T) {
     if (!tax) return tax
     tax.discount = fixNumeric(tax.discount)

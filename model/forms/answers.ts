@@ -5,11 +5,11 @@ import type { FormElement } from './formElement'
 
 const groups: number[] = [ElementType.Form, ElementType.Project, ElementType.Section, ElementType.Item]
 
-/** Whether there is nothing to show or to fill in. */
+/** Whether a form has nothing to show or to fill in. */
 export const isEmptyForm = (root?: FormElement | null) =>
   !allElements(root).some((element) => element.visible && !groups.includes(element.__type))
 
-/** A number 0 and a box that isn't ticked are no answers. */
+/** Whether a question is answered. The number 0 and an unticked box are no answers. */
 export function isAnswered(element?: FormElement | null) {
   if (!element) return false
   switch (element.__type) {
@@ -21,14 +21,14 @@ export function isAnswered(element?: FormElement | null) {
 
 export const isMandatory = (element: FormElement) => !!(element.visible && element.mandatory)
 
-/** An email address with a slip in it: nobody could write back. */
+/** Whether the answer to a question for an email address (format 2) is not a valid address. */
 export const isWrong = ({ __type, format, visible, value }: FormElement) =>
   __type === ElementType.Text && format === 2 && !!visible && !!value && !emailValidator.isValid(value)
 
-/** Whether every question that needs an answer has one. */
+/** Whether all mandatory questions are answered and no answer is wrong. */
 export const isDone = (root?: FormElement | null) =>
   allElements(root).every((element) => !isWrong(element) && (!isMandatory(element) || isAnswered(element)))
 
-/** What a form says, to see whether that has changed: how often its buttons were pressed doesn't count. */
+/** Returns a form as text, for finding out whether it has changed. Buttons are left out: a click on one is no change. */
 export const wordsOf = (root?: FormElement | null) =>
   JSON.stringify(root, (_, value) => (value?.__type === ElementType.Action ? undefined : value)) ?? ''

@@ -6,14 +6,14 @@ type Path = (number | null | undefined)[] | undefined
 
 const compare = (a: number, b: number) => Number(a > b) - Number(a < b)
 
-/** As they are shown: those without an order last. */
+/** Returns the children in the order in which they are shown. Children without an `order` come last. */
 export const getSortedChildren = (element: Root) =>
   (element?.children ?? []).toSorted((a, b) => compare(a.order ?? Infinity, b.order ?? Infinity))
 
-/** All of them, as they are shown. */
+/** Returns an element and everything in it, in the order in which they are shown. */
 export const elementsInOrder = (element: FormElement): FormElement[] => [element, ...getSortedChildren(element).flatMap(elementsInOrder)]
 
-/** Gives a place to the elements that have none, behind the siblings that are stored before them. */
+/** Gives elements without an `order` the place after the siblings that are stored before them. */
 export function fixChildrenOrder(root: Root) {
   for (const { children } of allElements(root)) {
     let highest = 0
@@ -21,7 +21,7 @@ export function fixChildrenOrder(root: Root) {
   }
 }
 
-/** The two siblings that change places. At the end of its list an element takes its parent along. */
+/** Finds the two siblings that change places. At the end of its list, an element moves its parent instead. */
 function swapped(root: Root, element: FormElement, delta: number) {
   const path = pathTo(root, element) ?? []
   for (let level = path.length - 1; level > 0; level--) {
@@ -39,7 +39,7 @@ export function moveElement(root: Root, element: FormElement, delta: -1 | 1) {
   if (one && other) [one.order, other.order] = [other.order, one.order]
 }
 
-/** Which of two elements stands first, by the orders on the way to them. What has no way comes before all others. */
+/** Compares two elements by the orders on their paths from the root. Elements without a path come first. */
 export function compareList(a: Path, b: Path) {
   if (!a || !b) return Number(!!a) - Number(!!b)
   const fork = a.findIndex((order, level) => order !== b[level])

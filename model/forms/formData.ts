@@ -2,12 +2,12 @@ import { generateUniqueName } from './elementTree'
 import { ElementType } from './elementType'
 import type { FormElement } from './formElement'
 
-/** What scripts read of an element: its fields, and under their property names its children. */
+/** An element as scripts read it: its fields, and its children under their property names. */
 export type ElementData = Record<string, unknown>
 
 /**
- * The answers of a form, as scripts read them: form.width.value. Names the properties of its elements on the way, by their labels
- * as long as the form is edited. With `keepNames` a script finds them where they were, though it has changed the label.
+ * Returns the answers of a form as scripts read them: form.width.value. Also names the properties of all elements after their labels. With
+ * `keepNames`, existing names stay, so that a script finds an element again after changing its label.
  */
 export function buildData(root?: FormElement | null, { keepNames = false } = {}) {
   return root ? { form: withChildren(root, keepNames) } : undefined
@@ -22,7 +22,7 @@ function withChildren(element: FormElement, keepNames: boolean) {
   return data
 }
 
-/** What the property of an element is called unless its author named it: "Width of the room (ft)" is width_of_the_room_ft_ */
+/** Returns the property name for a label: "Width of the room (ft)" gives width_of_the_room_ft_ */
 export function createDefaultPropName(name?: string | null) {
   const words = (name || '_').toLowerCase().split(' ').slice(0, 5).join(' ')
   return words.replace(/[^a-z0-9]+/g, '_').replace(/^(?=\d)/, '_')
@@ -43,7 +43,7 @@ function answerOf(element: FormElement) {
   const { __type, value, values, latitude, longitude, action, executeOn, options, quantity, price, text } = element
   switch (__type) {
     case ElementType.Numeric: case ElementType.Text: case ElementType.Checkbox: case ElementType.DateTime: case ElementType.Duration:
-      // A text that was deleted again is no answer.
+      // An emptied text field has no answer.
       return { value: value === '' ? null : value }
     case ElementType.SingleChoice: return { value: chosen(element, value) }
     case ElementType.MultipleChoice: return { values: values?.map((id) => chosen(element, id)).filter((id) => id !== undefined) ?? [] }
@@ -56,7 +56,7 @@ function answerOf(element: FormElement) {
   }
 }
 
-/** The id of a choice, as a number when it is a whole one. */
+/** Returns the id of a choice, as a number when it is a whole number. */
 function chosen({ choices }: FormElement, value: unknown) {
   const id = choices?.find((choice) => choice.id === String(value))?.id.trim()
   return String(parseInt(id ?? '')) === id ? Number(id) : id

@@ -4,14 +4,14 @@ import { amount, flag, id, optionalNumber, quantity, record, requiredNumber, tex
 const choice = record({ __type: optionalNumber, id: v.pipe(v.union([v.string(), v.number()]), v.transform(String)), label: text(8192) })
 export type Choice = v.InferOutput<typeof choice>
 
-/** A node of a design: a question of a form, or what groups questions and lines. Which fields it has depends on `__type`. */
+/** A node of a design: a question of a form, or a group of questions or lines. `__type` decides which fields it has. */
 export const formElementRecord = record({
-  /** Given by the server; 0 until the node is stored, so several nodes may share it. */
+  /** Given by the server; 0 until the node is stored, so several nodes may have this id. */
   id: optionalNumber,
-  /** An ElementType, in the designs of documents an ElementKind too. */
+  /** An ElementType, or an ElementKind in the designs of documents. */
   __type: requiredNumber,
   name: text(8192), description: text(8192), order: optionalNumber, visible: flag, mandatory: flag,
-  /** Its name in scripts, made from `name` unless the author typed it. */
+  /** Name in scripts, made from `name` unless the author typed one (`customPropName`). */
   propName: text(8192), customPropName: flag,
   /** The answer. */
   value: v.nullish(v.union([v.string(), v.number(), v.boolean()])),

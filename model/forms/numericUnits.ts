@@ -1,6 +1,6 @@
 type LabelKey = 'CALC.NUMERIC' | 'CALC.MONEY' | 'CALC.LENGTH' | 'CALC.AREA'
 
-/** What a number can be: plain, money, or a length or an area with the unit in which it is typed. */
+/** Returns the types of numbers to choose from: plain, money, or a length or an area with its unit. */
 export const buildNumericUnitCategories = (text: (key: LabelKey) => string) => [
   { label: text('CALC.NUMERIC') },
   { category: 'money', label: text('CALC.MONEY') },

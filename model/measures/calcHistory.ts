@@ -1,6 +1,6 @@
 const maxLength = 15
 
-/** What was calculated, newest first; kept as one text. */
+/** The latest calculations, newest first; stored as one text. */
 export const calcHistory = {
   push: (history: string[], entry: string) => (!entry || entry === history[0] ? history : [entry, ...history].slice(0, maxLength)),
   serialize: (history: string[]) => history.join('\t'),

@@ -4,10 +4,10 @@ import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError,
 import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
-/** Results are written in eighths of an inch; what a tape shows exactly at a sixteenth is not cut off. */
+/** Lengths are written in eighths of an inch, or in sixteenths when those are exact. */
 const denominatorOf = (meters: number) => (meterToFootInchFractionError(meters, 16) ? 8 : 16)
 
-/** The result of a formula as it could be typed: 5' 6 1/2" or a number; empty after a division by zero. */
+/** Calculates a formula. The result can be typed again: 5' 6 1/2" or a number; empty after a division by zero. */
 export function resultText(formula: string, context: FormulaUnit) {
   const value = evaluate(formula, context)
   if (!Number.isFinite(value)) return ''
@@ -18,7 +18,7 @@ export function resultText(formula: string, context: FormulaUnit) {
   return String(value)
 }
 
-/** A row of the panel: text keys of its name and unit; a mark may stand for the unit's text. */
+/** A row of the panel. `name` and `unit` are keys of texts; `unit` can also be a mark such as ". */
 const row = <Name extends string, Unit extends string = never>(name: Name, amount: number | string, unit?: Unit, decimals = 3) =>
   ({ name, amount: typeof amount === 'string' ? amount : String(roundTo(amount, decimals)), unit })
 
@@ -62,7 +62,7 @@ type ConversionRow =
 const panels: Record<string, ((base: number) => ConversionRow[]) | undefined> =
   { length: lengthRows, area: areaRows, volume: volumeRows, weight: weightRows }
 
-/** The value in the other units of its category; none for plain numbers. */
+/** Converts a value to the other units of its category; plain numbers have none. */
 export function conversions(value: number, { unit, category }: FormulaUnit): ConversionRow[] {
   const rows = panels[category ?? '']
   return rows && Number.isFinite(value) ? rows(convertFromTo(value, unit, null, category)) : []

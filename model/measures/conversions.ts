@@ -6,7 +6,7 @@ const footToMeterConst = 0.3048
 const minInchPrecisionFract = 128
 const minFootPrecisionFract = 12 * minInchPrecisionFract
 
-/** No tape shows less than 1/128 inch: imperial lengths and areas are kept to that step. */
+/** Imperial lengths and areas are rounded to 1/128 inch: no tape shows less. */
 export const roundInch = (inches: number) => Math.round(inches * minInchPrecisionFract) / minInchPrecisionFract
 export const roundFoot = (feet: number) => Math.round(feet * minFootPrecisionFract) / minFootPrecisionFract
 

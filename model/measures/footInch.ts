@@ -1,11 +1,12 @@
-/** What the foot, inch and fraction keys make of a length. They change the last number of a formula, or a whole field. */
+// Functions for the foot, inch and fraction keys, which change the last number of a formula, or a whole field.
 
+/** Splits a formula before its last number. */
 export function getValueSplit(formula: string): [before: string, last: string] {
   const start = formula.search(/[^-+*/]*$/)
   return [formula.slice(0, start), formula.slice(start)]
 }
 
-/** 5 is 5' and a blank, ready for the inches; 5' 6 is 5' 6". */
+/** Adds a foot or inch mark: 5 becomes 5' and a space, ready for the inches; 5' 6 becomes 5' 6". */
 export function appendUnit(length: string, mark: "'" | '"') {
   if (!length.trim()) return length
   if (mark === "'") {
@@ -16,7 +17,7 @@ export function appendUnit(length: string, mark: "'" | '"') {
   return /in|"/.test(bare) ? bare : `${bare.trimEnd()}"`
 }
 
-/** 3" is 3 and a blank, ready for the fraction; 3 1 is 3 1/. */
+/** Adds a fraction: 3" becomes 3 and a space, ready for the numerator; 3 1 becomes 3 1/. */
 export function appendFraction(length: string) {
   if (!length) return '1'
   const bare = length.replaceAll('"', ' ')

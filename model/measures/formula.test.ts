@@ -7,7 +7,7 @@ import { append, display } from './formulaText'
 
 const numeric = {}
 const in_ = (unit: string, category?: string): FormulaUnit => ({ unit, category })
-/** As somebody types it, sign by sign. */
+/** Types a text character by character. */
 const typed = (text: string, context: FormulaUnit) => append('', text, context)
 
 test.each([
@@ -40,19 +40,19 @@ test.each([
   ['24/2', 'ft', 1],
   ['3/4', 'm', 0.75],
   ['2 3', 'm', 3.0508],
-  // A length is calculated with as a whole
+  // Feet, inches and fractions make up one length
   ['3 1/2 * 2', 'in', 7],
   ["5' 6 + 1 * 2", 'ft', 7.5],
   ["5' 6 1/2 * 2", 'ft', 11.08334],
   ["5' 6\" / 2", 'ft', 2.75],
   ["5' 6/2", 'ft', 2.75],
-  // As others write it
+  // Other ways to write feet and inches
   ["5' 6''", 'ft', 5.5],
   ['5´ 6½”', 'ft', 5.54167],
   ['5 pi 6 po', 'ft', 5.5],
   ['5 pieds 6 pouces', 'ft', 5.5],
   ['5 pies 6 pulgadas', 'ft', 5.5],
-  // Whose unit is whose
+  // Numbers without a unit take the one of a neighbour
   ['1m', 'ft', 3.2806],
   ['12 in', 'ft', 1],
   ['5 + 3ft', 'm', 2.4384],

@@ -2,31 +2,32 @@ import { meterToFoot, meterToInch } from './conversions'
 import { roundTo } from './numbers'
 import { converter, converterContains } from './units'
 
-/** What a formula is answered in: a unit, whose category says what may be typed; neither for plain numbers. */
+/** The unit in which a formula is calculated; its category decides which units can be typed. Plain numbers have neither. */
 export interface FormulaUnit {
   unit?: string | null
   category?: string | null
 }
 
-/** A number of the formula, with what stands before and behind it. */
+/** A number of a formula, with its operator and unit. */
 interface Part {
-  /** None: it goes on with the length before it, as the 6 of 5' 6. */
+  /** Empty when the number continues the length before it, as the 6 in 5' 6. */
   operator: string
   value: number
   unit: string
   isFraction: boolean
-  /** A blank parts it from what stands before it. */
+  /** A space stands before the number. */
   isApart: boolean
-  /** Its inch mark shows, though it was not typed. */
+  /** The inch mark is displayed, though it was not typed. */
   isMarked: boolean
   end: number
 }
 
 const number = String.raw`\.?\d[\d.,]*(?:e[+-]\d+)?`
+/** Matches a number, a fraction or a division, with the operator before it and the unit after it. */
 const partPattern = (unit: string) =>
   new RegExp(String.raw`( *)(?:(\/) *(${number})|([-+*]?) *(${number})(?:\/(${number}))?)(?: *(${unit}))?`, 'g')
 const plainParts = partPattern('[a-df-wyz\'"]+')
-/** In an area 5ft2 are square feet, in a length 5' 2". */
+/** In an area, 5ft2 means 5 square feet; in a length, it means 5' 2". */
 const spatialParts = partPattern('(?:m|ft|in|y)[23]|[a-df-wyz\'"]+')
 
 const isFoot = (unit?: string) => converter(unit, 'length')?.to === meterToFoot
@@ -35,19 +36,22 @@ const toNumber = (text: string) => parseFloat(text.replaceAll(',', '')) || 0
 
 const dimensions: Record<string, number> = { length: 1, area: 2, volume: 3 }
 const dimensionOf = (category?: string) => dimensions[category ?? ''] ?? 0
-/** An area may be typed as a product of lengths, a volume as one of areas and lengths. */
+/** Units that can be typed: an area may be a product of lengths, a volume one of areas and lengths. */
 const families: Record<string, string[]> = { area: ['area', 'length'], volume: ['volume', 'area', 'length'] }
 
 export const categoryOf = ({ unit, category }: FormulaUnit): string | undefined => category ?? converter(unit)?.category
 
-/** Plain numbers have no unit. Once feet or inches are typed it goes on in feet; their products are numbers again: 10'*12' is 120. */
+/**
+ * Returns the unit for plain calculations: none for numbers, feet once feet or inches are typed. A product of lengths is a number again:
+ * 10'*12' is 120.
+ */
 export function plainUnit(formula: string): FormulaUnit {
   const isLength = (factor: string) => /['"fp]|(?<!m)i/.test(factor)
   const lengths = Math.max(...formula.split(/[-+]/).map((term) => term.split('*').filter(isLength).length))
   return lengths ? { unit: 'ft', category: lengths === 1 ? 'length' : undefined } : {}
 }
 
-/** The unit of a word, or of its first letters, as a category means it: l is a litre or a pound. */
+/** Finds the unit for a word or for its first letters. It depends on the category: l is a litre or a pound. */
 export function unitOfWord(word: string, category?: string) {
   if (!word) return null
   for (const find of [converter, converterContains]) {
@@ -69,7 +73,7 @@ function convert(value: number, from: string, to: string, category?: string) {
 
 function readParts(typed: string, category?: string) {
   const parts: Part[] = []
-  // Drawings write 5'-6" for 5' 6". Who subtracts leaves blanks, as the foot key does.
+  // Drawings write 5'-6" for 5' 6". With spaces, 5' - 6" is a subtraction.
   const formula = typed.replace(/(?<=\d')-(?=[\d.]+(?:(?: \d+)?\/\d+)?")/g, ' ')
   for (const match of formula.matchAll(dimensionOf(category) > 1 ? spatialParts : plainParts)) {
     const [all, blank, slash, divisor, operator, amount, below, unit = ''] = match
@@ -80,7 +84,7 @@ function readParts(typed: string, category?: string) {
     if (!below) {
       parts.push(part)
     } else if (isFoot(parts.at(-1)?.unit) && !operator && part.value >= toNumber(below)) {
-      // No tape shows 6/2 inches: 5' 6/2 is the half of 5' 6.
+      // 6/2 is no fraction of an inch, so 5' 6/2 is half of 5' 6".
       parts.push({ ...part, unit: '', end: formula.indexOf('/', match.index) }, { ...part, operator: '/', value: toNumber(below) })
     } else {
       parts.push({ ...part, value: part.value / toNumber(below), isFraction: true })
@@ -89,7 +93,7 @@ function readParts(typed: string, category?: string) {
   return parts
 }
 
-/** Gives a length the units that it leaves out: 5' 6 1/2 is 5' 6" 1/2", and 3 1/2 is 3" 1/2. */
+/** Adds missing units to a length: 5' 6 1/2 becomes 5' 6" 1/2", and 3 1/2 becomes 3" 1/2. */
 function fillIn(length: Part[], unit: string, readsInches: boolean) {
   let hasFeet = false
   length.forEach((part, index) => {
@@ -101,6 +105,7 @@ function fillIn(length: Part[], unit: string, readsInches: boolean) {
   for (const part of [...length].reverse()) unit = part.unit ||= unit
 }
 
+/** Splits a list into groups. Each item for which `begins` is true starts a new one. */
 function group<T>(items: T[], begins: (item: T) => boolean) {
   const groups: T[][] = []
   for (const item of items) {
@@ -110,7 +115,7 @@ function group<T>(items: T[], begins: (item: T) => boolean) {
   return groups
 }
 
-/** The formula as terms that are added, of quantities that are multiplied, of parts that make up one length. */
+/** Splits a formula into terms that are added. A term has quantities that are multiplied, a quantity has parts that make up one length. */
 export function parse(formula: string, context: FormulaUnit): Part[][][] {
   const category = categoryOf(context)
   const terms = group(readParts(formula, category), ({ operator }) => operator === '+' || operator === '-')
@@ -122,7 +127,7 @@ export function parse(formula: string, context: FormulaUnit): Part[][][] {
   })
 }
 
-/** A term that holds no unit itself is taken in `spare`. */
+/** Calculates a term in `unit`. A term without any unit is read in the unit `spare`. */
 function valueOf(term: Part[][], spare: string, unit: string, category?: string) {
   const own = term.filter(([part]) => part.unit && part.operator !== '/').map(([part]) => part.unit)
   const units = (own.length ? own : [spare]).map((word) => unitOfWord(word, category))
@@ -132,7 +137,7 @@ function valueOf(term: Part[][], spare: string, unit: string, category?: string)
   const value = term.reduce((product, quantity) => {
     const [first] = quantity
     const divides = first.operator === '/'
-    // A divisor is a pure number.
+    // A divisor is a plain number.
     const target = !first.unit || divides ? first.unit : length ? '' : unit
     const sum = quantity.reduce((total, part) => total + convert(part.value, part.unit, target, category), 0)
     const amount = quantity.length > 1 && !length ? roundTo(sum, 5) : sum
@@ -140,18 +145,18 @@ function valueOf(term: Part[][], spare: string, unit: string, category?: string)
   }, 1)
   if (!length) return own.length ? value : convert(value, spare, unit, category)
 
-  // 10*12' is an area: a side that has no unit takes the one of its neighbour.
+  // 10*12' is an area: a side without a unit takes that of the other side.
   const sides = own.length ? units.reduce((total, found) => total + dimensionOf(found?.category), 0) : 0
   return convert(value * length.from(1) ** Math.max(0, size - sides), '', unit, category)
 }
 
-/** The value of a formula in its unit, to five decimals; after a division by zero it is infinite or no number. */
+/** Calculates a formula in its unit, to five decimals. A division by zero gives Infinity or NaN. */
 export function evaluate(formula: string, context: FormulaUnit) {
   const unit = context.unit ?? ''
   const terms = parse(formula, context)
   const words = terms.map((term) => term.flat().find((part) => part.unit)?.unit)
 
-  /** In feet and inches a bare fraction is one of an inch. Elsewhere a unit serves the numbers before it too: 5 + 3ft. */
+  /** Returns the unit for terms without one. In feet and inches, a fraction is in inches. Otherwise the next typed unit counts: 5 + 3ft. */
   function unitFor(index: number) {
     if (!isFoot(unit) && !isInch(unit)) return words.slice(index).find(Boolean) ?? unit
     const divides = terms[index].flat().some((part) => part.isFraction || part.operator === '/')

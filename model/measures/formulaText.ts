@@ -1,16 +1,16 @@
 import { categoryOf, unitOfWord, parse, type FormulaUnit } from './formula'
 import { numberWithCommas } from './numbers'
 
-/** Signs that phones, pasted texts and our own amounts write in another way. */
+/** Other characters for the same sign: from phones, pasted texts and displayed amounts. */
 const alike: Record<string, string> = {
   'x': '*', '×': '*', '÷': '/', '⁄': '/', '−': '-',
   '’': "'", '‘': "'", '′': "'", '´': "'", '`': "'", '”': '"', '“': '"', '″': '"',
 }
 
-/** Without its brackets or per cent signs a formula would have another result. */
+/** Whether a text can be pasted as a formula. Without its brackets or per cent signs, the result would be another one. */
 export const canBePasted = (text: string) => !/[()[\]{}%]/.test(text)
 
-/** Adds what is typed or pasted; signs that can't go on the formula fall away. */
+/** Adds typed or pasted text to a formula. Characters that can't follow there are left out. */
 export function append(formula: string, typed: string, context: FormulaUnit) {
   const category = categoryOf(context)
   const signs = typed.toLowerCase().replace(/[¼-¾⅐-⅞]/g, (fraction) => ` ${fraction.normalize('NFKC')}`)
@@ -19,7 +19,7 @@ export function append(formula: string, typed: string, context: FormulaUnit) {
 
 function appendSign(formula: string, sign: string, category?: string) {
   const isUnit = (word: string) => !!unitOfWord(word, category)
-  // The point of an abbreviation: 5 ft. 6 in.
+  // Removes the point of an abbreviation: 5 ft. 6 in.
   if (/\D/.test(sign)) formula = formula.replace(/(?<=[a-df-z])\.$/, '')
   const added = formula + sign
 
@@ -41,13 +41,13 @@ function appendSign(formula: string, sign: string, category?: string) {
   return word !== undefined && isUnit(word + sign) ? added : formula
 }
 
-/** 1234.50 is 1,234.50, with the decimals that were typed. */
+/** Adds commas to a number and keeps its decimals: 1234.50 becomes 1,234.50. */
 function formatNumberWithCommas(number: string) {
   const [whole, decimals] = number.replaceAll(',', '').split('.')
   return numberWithCommas([whole.replace(/^0+(?=\d)/, '') || '0', decimals].filter(Boolean).join('.'))
 }
 
-/** The formula as it is read: numbers grouped, the inch marks that were left out, true signs. */
+/** Formats a formula for display: numbers with commas, missing inch marks, × and −. */
 export function display(formula: string, context: FormulaUnit) {
   const marked = parse(formula, context).flat(2).filter((part) => part.isMarked)
   const text = marked.reduceRight((text, { end }) => `${text.slice(0, end)}"${text.slice(end)}`, formula)

@@ -5,7 +5,9 @@ import { formatMeterToFootInch, formatMeterToInch } from './lengthText'
 import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
-/** How a field shows what is kept in metres or square metres; a pitch is kept as rise over run and shown as inches in a foot. */
+/**
+ * How a field shows a value that is stored in metres or square metres. A pitch is stored as rise over run, and shown in inches per foot.
+ */
 export interface LengthFormat {
   ruleType?: 'inches' | 'pitch'
   unit: string
@@ -21,10 +23,10 @@ export function lengthToText(value: number, format: LengthFormat) {
   return String(roundTo(convertFromTo(value, 'm', unit, category), 5))
 }
 
-/** What was typed may be a formula, with units or without. */
+/** Reads a typed length, which may be a formula, with units or without. */
 export function textToLength(text: string, format: LengthFormat) {
   const context = format.ruleType ? { unit: '"', category: 'length' } : format
-  // Roofers write a pitch as 6/12.
+  // A pitch can also be typed as 6/12.
   const formula = format.ruleType === 'pitch' ? text.replace(/\/ *12 *$/, '') : text
   const typed = evaluate(append('', formula, context), context)
   return roundTo(convertFromTo(typed, context.unit, 'm', context.category) / scaleOf(format), 5)

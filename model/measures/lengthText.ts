@@ -1,6 +1,6 @@
 import { meterToInch } from './conversions'
 
-/** A part of an inch as a fraction, cut off at the denominator (a power of two): 0.75 is 3/4. */
+/** Writes a part of an inch as a fraction, rounded down to the denominator (a power of two): 0.75 is 3/4. */
 export function simplifyFraction(value: number, denominator: number) {
   let numerator = Math.floor(value * denominator)
   while (numerator % 2 === 0 && denominator > 1) {
@@ -20,12 +20,12 @@ function write(meters: number, denominator: number, leastFeet: number): string {
   return [feet && `${feet}'`, inchText && `${inchText}"`].filter(Boolean).join(' ') || '0"'
 }
 
-/** As a tape shows it: 4' 11", 3' 3 1/4"; under two feet in inches alone, 19 5/8". */
+/** Formats a length as on a tape: 4' 11" or 3' 3 1/4"; under two feet in inches alone: 19 5/8". */
 export const formatMeterToFootInch = (meters: number, denominator = 8) => write(meters, denominator, 2)
 
 export const formatMeterToInch = (meters: number, denominator = 8) => write(meters, denominator, Infinity)
 
-/** The inches that the text above leaves out. */
+/** Returns the part of an inch that the functions above cut off. */
 export function meterToFootInchFractionError(meters: number, denominator = 8) {
   const inches = meterToInch(Math.abs(meters))
   return inches - Math.floor(inches * denominator) / denominator

@@ -1,4 +1,4 @@
-/** To so many decimals, halves up, also where the computer falls just short of the half: 1.005 * 100 gives 100.49999999999999. */
+/** Rounds halves up, even where floating-point numbers fall just short of the half: 1.005 * 100 gives 100.49999999999999. */
 export function roundTo(value: number, decimals = 0) {
   const scale = 10 ** decimals
   return Math.round(Number((value * scale).toPrecision(15))) / scale
@@ -10,7 +10,7 @@ export function numberWithCommas(value: number | string) {
   return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...rest].join('.')
 }
 
-/** The number in a typed text: $ 1,250.50 gives 1250.5. A sign falls away; without a digit there is none. */
+/** Returns the number in a typed text: $ 1,250.50 gives 1250.5. Signs are ignored; a text without a digit gives null. */
 export function fixNumeric<T>(value: T): Exclude<T, string> | number | null {
   if (typeof value !== 'string') return value as Exclude<T, string>
   const [whole, ...decimals] = value.replace(/[^\d.]/g, '').split('.')

@@ -6,7 +6,7 @@ const categoryNames = { length: 'UC.L', area: 'UC.A', volume: 'UC.V', weight: 'U
 const entry = <Name extends `U.${string}`>(unit: string | null, category: UnitCategory | null, name: Name) =>
   ({ unit, category, name, categoryName: category ? categoryNames[category] : 'U.EACH' as const })
 
-/** What a catalogue item or a document line may be counted in; the names are text keys. */
+/** The units for catalogue items and document lines; the names are keys of texts. */
 export const allUnits = [
   entry(null, null, 'U.EACH'),
   entry('m', 'length', 'U.LM'),
@@ -29,14 +29,14 @@ export const allUnits = [
 ]
 export type UnitEntry = typeof allUnits[number]
 const singular = { 'U.HR': 'U.HOUR', 'U.LI': 'U.INCH', 'U.WL': 'U.LB' } as const
-/** The unit as it stands behind "per", or behind 1. */
+/** Returns the singular of a unit, for "per hour" and "1 hour". */
 export const oneUnit = ({ name }: UnitEntry) => (name in singular ? singular[name as keyof typeof singular] : name)
 export type UnitName = UnitEntry['name'] | ReturnType<typeof oneUnit>
 
 export const findUnit = (category?: string | null, unit?: string | null) =>
   allUnits.find((known) => known.category === category && known.unit === unit)
 
-/** How a unit, written as a user may type it, is converted from and to the base unit of its category. */
+/** A unit as users may type it, with the functions that convert it from and to the base unit of its category. */
 interface UnitConversion {
   unit: string
   category: UnitCategory
@@ -60,7 +60,7 @@ const conversionTable = [
   row('"', 'length', convert.inchToMeter, convert.meterToInch),
   row('i', 'length', convert.inchToMeter, convert.meterToInch),
   row('in', 'length', convert.inchToMeter, convert.meterToInch),
-  // Pied, pie; pouce; pulgada
+  // French and Spanish: pied, pie (foot); pouce, pulgada (inch)
   row('pi', 'length', convert.footToMeter, convert.meterToFoot),
   row('po', 'length', convert.inchToMeter, convert.meterToInch),
   row('pu', 'length', convert.inchToMeter, convert.meterToInch),
@@ -95,7 +95,7 @@ const find = (category: Text, fits: (unit: string) => boolean) =>
 
 export const converter = (unit: Text, category?: Text) => find(category, (known) => known === unit)
 
-/** Whether what was typed so far can still become a unit. */
+/** Finds a unit that begins with the typed letters. */
 export const converterContains = (prefix: string, category?: Text) => find(category, (known) => known.startsWith(prefix))
 
 /** Converts through the base unit. A unit that no row knows counts as the base unit. */

@@ -6,18 +6,18 @@ export interface Address {
   state?: string | null
   zipCode?: string | null
   country?: string | null
-  /** Known when the address was chosen from those that the map knows. */
+  /** Known when the address was chosen from the suggestions of the map. */
   latitude?: number | null
   longitude?: number | null
 }
 
-/** The address as maps look it up, ready to stand in a link: 12%20Main%20St+Springfield */
+/** Returns the address for a map search, encoded for a link: 12%20Main%20St+Springfield */
 export function addressToUrl(address?: Address | null) {
   if (!address) return null
   const { addressLine1, addressLine2, city, state } = address
   return [addressLine1, addressLine2, city, state].filter(Boolean).map((part) => encodeURIComponent(part!)).join('+') || null
 }
 
-/** In one line: 123, Main Street, Springfield, IL, 62701 */
+/** Returns the address in one line: 123 Main Street, Springfield, IL, 62701 */
 export const addressObjectToString = ({ address, addressLine1, city, state, zipCode }: Address & { address?: string }) =>
   [address || addressLine1 || '', ...[city, state, zipCode].filter(Boolean)].join(', ')

@@ -1,10 +1,11 @@
 export interface Position { latitude: number, longitude: number }
 
+/** Diameter of the earth. */
 const earthInMiles = 7917.6
 const radians = (degrees: number) => degrees * Math.PI / 180
 const degrees = (angle: number) => angle * 180 / Math.PI
 
-/** As the crow flies. */
+/** Returns the distance between two places in a straight line. */
 export function distanceMiles(a: Position, b: Position) {
   const [from, to] = [radians(a.latitude), radians(b.latitude)]
   const [north, east] = [to - from, radians(b.longitude - a.longitude)]
@@ -12,7 +13,7 @@ export function distanceMiles(a: Position, b: Position) {
   return earthInMiles * Math.asin(Math.min(1, Math.sqrt(part)))
 }
 
-/** The middle of some places, across the date line, too. */
+/** Returns the middle of some places, also across the date line. */
 export function getCentralGeoCoordinate(points: Position[]): Position | undefined {
   if (points.length < 2) return points[0]
   const vectors = points.map(({ latitude, longitude }) => {

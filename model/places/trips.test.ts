@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { follow, type Movement } from './trips'
 
-/** Positions as minutes and kilometres north; answers stays and trips with their minutes and kilometres. */
+/** Takes positions as minutes and kilometres north. Returns the stays and trips, with their minutes and kilometres. */
 function drive(...fixes: [minute: number, km: number][]) {
   const all: Movement[] = []
   for (const [minute, km] of fixes) {

@@ -1,11 +1,11 @@
 import { toAmount, toCents } from '../cents'
 
-/** What an invoice counts as in the year's report. */
+/** How the yearly report counts an invoice. */
 export enum ReportStatus { Paid = 0, Open = 1, Overdue = 2 }
 
 interface Total { total: number, paid: number }
 
-/** What was invoiced, paid and spent; what somebody may not see is absent. */
+/** Amounts invoiced, paid and spent in a year. Those that the user may not see are missing. */
 export interface YearlyReport {
   year?: number
   totalPaid?: Pick<Total, 'total'>
@@ -19,7 +19,7 @@ export interface YearlyReport {
 export const chartSeries = ['paid', 'overdue', 'open'] as const
 export type ChartSeries = typeof chartSeries[number]
 
-/** The invoices of a year by month, from January on. The series stand on top of each other: the last one ends with the sum of all. */
+/** Returns the invoices of a year by month, from January on. The series are stacked: each one includes those before it. */
 export function invoiceChart(report: YearlyReport | undefined, now: Date) {
   const year = report?.year ?? now.getFullYear()
   const { totalPaid, totalPending, totalOverdue, invoices = [] } = report ?? {}

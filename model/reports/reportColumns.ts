@@ -2,28 +2,29 @@ import { toAmount, toCents } from '../cents'
 import { inUnit, type DistanceUnit } from '../mileages'
 import type { ReportKind, ReportLine } from './reports'
 
-/** `hours` never become days. */
+/** Format of a cell. From 24 hours on, `duration` shows days, `hours` doesn't. */
 export type CellKind = 'text' | 'date' | 'money' | 'duration' | 'hours' | 'distance'
 
 export interface Column {
   /** The key of the heading, or the name of a category or tax. */
   title: { key: string } | { text: string }
-  /** The field that it shows, by which a press knows what to open. */
+  /** The field that the column shows. The name also decides what a click on a cell opens. */
   name: string
   kind: CellKind
   value: (line: ReportLine) => string | number | null | undefined
-  /** Of all lines that have a value. */
+  /** The sum of all lines that have a value. */
   total?: number
 }
 
 type Field = keyof ReportLine
+/** A column: the number in the key of its heading, its field, its format. */
 type Wish = [number | string, Field, CellKind?]
 
 const kinds: Record<string, string> = {
   income: 'REPORTS.INCOME', expense: 'REPORTS.EXPENSE', invoice: 'MENU.INVOICE', worklog: 'REPORTS.TIMESHEET', mileage: 'REPORTS.MILEAGE',
   estimate: 'MENU.ESTIMATE',
 }
-/** The text for what stands in a column as a code: the kind of a record or of a payment. */
+/** Returns the text key for a code in a cell: the type of a record or of a payment. */
 export const wordOf = (column: string, value: unknown) =>
   (value && (column === 'type' || column === 'operationType') ? kinds[String(value)] ?? `PAYMENT.TYPE.${String(value).toUpperCase()}` : undefined)
 
@@ -38,7 +39,7 @@ const keysOf = (lines: ReportLine[], field: 'taxes' | 'expenseTaxes') => [...new
 const taxTitle = (name: string) => (name ? { text: name } : { key: 'ITEMS.TAX' })
 const byCode = (one: string, other: string) => (one < other ? -1 : Number(one > other))
 
-/** The columns of a report with their sums, for the screen and for its file. Distances are added up in the reader's unit. */
+/** Returns the columns of a report with their sums, for the screen and for the file. Distances are added up in the reader's unit. */
 export function reportColumns(kind: ReportKind, lines: ReportLine[], unit: DistanceUnit): Column[] {
   const prefix = { detailed: 'DR', client: 'CR', income: 'ER', expense: 'ER', timesheet: 'TR', mileage: 'MR', estimate: 'ESR' }[kind]
   const money = (title: Column['title'], name: string, value: (line: ReportLine) => number | null | undefined, counts = (_: ReportLine) => true): Column =>
@@ -61,7 +62,7 @@ export function reportColumns(kind: ReportKind, lines: ReportLine[], unit: Dista
   const taxes = (field: 'taxes' | 'expenseTaxes', names = keysOf(lines, field).sort(byCode)) =>
     names.map((name) => money(taxTitle(name), name, (line) => line[field]?.[name]))
 
-  /** What came in or went out, whole and by category. */
+  /** Returns a column for all incomes or expenses, and one for each category. */
   function categories(type: 'income' | 'expense', key: string, field: 'operationAmount' | 'expenseAmount') {
     const isOf = (line: ReportLine) => line.type === type
     const names = [...new Set(lines.filter(isOf).map(({ category }) => category))].filter((name): name is string => !!name).sort(byCode)

@@ -1,12 +1,12 @@
 import type { TransactionKind } from '../documents/payment'
 import type { DistanceUnit } from '../mileages'
 
-/** A record of the period, as reports show it. Each kind has its own fields; an amount that is missing leaves its cell empty. */
+/** A record in a report. Each kind has its own fields; a missing amount leaves its cell empty. */
 export interface ReportLine {
   id: number
-  /** income, expense, invoice, worklog, mileage; of other lists the payment method. */
+  /** income, expense, invoice, worklog or mileage; in reports of incomes or expenses the payment method. */
   type?: string | null
-  /** Of operations. */
+  /** Only for incomes and expenses. */
   typeId?: TransactionKind
   date?: string | null
   startDate?: string | null

@@ -1,4 +1,4 @@
-// How long calculating takes: formulas, totals, templates.
+// Measures calculations: formulas, totals, templates.
 import { runnerImport } from 'vite'
 import { median } from './times.js'
 
@@ -10,7 +10,7 @@ function timeIt(work, rounds) {
   }))
 }
 
-/** Runs in the page: how long the calculator takes for each key until the page is drawn anew. */
+/** Runs in the page: measures how long the calculator takes for each key, until the page is redrawn. */
 async function typeFormula(formula) {
   const times = []
   for (const key of formula) {
@@ -35,7 +35,7 @@ export async function calculate(browser, url) {
   return { result: timeIt(() => evaluate(formula, { unit: 'ft' }), 1000), key }
 }
 
-/** The totals of a document with two taxes. */
+/** Measures the totals of a document with two taxes. */
 export async function addUp(count) {
   const { module: { applyTaxes } } = await runnerImport('./model/documents/totalsCalculator.ts')
   const line = (_, index) => ({ productId: 1, customQuantity: 1 + index % 9 / 2, customPrice: 0.37 + index % 100 })
@@ -44,7 +44,7 @@ export async function addUp(count) {
   return timeIt(() => applyTaxes(lines, tax), 300)
 }
 
-/** How long the server takes for a template with 200 answers and a script that makes 50 lines of them. */
+/** Measures the server's time for a template with 200 answers and a script that makes 50 lines of them. */
 export async function calculateTemplate(url) {
   const children = Array.from({ length: 200 }, (_, index) => ({ __type: 101, name: `Question ${index}`, propName: `q${index}`, visible: true, value: index }))
   const script = 'for i = 1, 50 do addItem{name = "Line " .. i, quantity = form["q" .. i].value, price = 9.5} end'

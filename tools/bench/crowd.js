@@ -1,4 +1,4 @@
-// How long a business waits while a crowd of guests and fresh accounts asks for all that is expensive, everything at once.
+// Measures how long a business waits while many guests and new accounts send expensive requests, all at the same time.
 import { Agent, request } from 'node:http'
 import { setTimeout as pause } from 'node:timers/promises'
 import { rounded } from './times.js'
@@ -7,17 +7,17 @@ const password = 'Ladder-and-brush-7'
 const line = (_, index) => ({ typeId: 1, customName: `Board ${index}`, inputQuantity: 2, customQuantity: 2, customPrice: 0.37 + index % 100 })
 const lines = (count) => Array.from({ length: count }, line)
 const questions = Array.from({ length: 45_000 }, (_, index) => ({ __type: 101, name: `Question ${index}`, visible: true }))
-// Written once: this process measures, too.
+// Serialised only once, so that it doesn't disturb the measuring in this process.
 const tooLong = [{ typeId: 0, items: lines(40_000) }, { typeId: 20, design: { __type: 100, name: 'Deck', children: questions } }].map((project) =>
   Buffer.from(JSON.stringify(project)))
 const [link, mail] = [1, 7]
 
 export async function timeInCrowd(url) {
   const agent = new Agent({ keepAlive: true })
-  // Where this computer has more than one address for itself, the crowd comes from another one than the business.
+  // Where the computer has several local addresses, the crowd uses another one than the business: the server limits requests by address.
   const elsewhere = process.platform === 'linux' ? '127.0.0.2' : undefined
 
-  /** Somebody at an address: `ask` answers what came back, read to its end. */
+  /** Returns a function that sends requests from a local address and resolves with the complete answer. */
   const asker = (localAddress, identity = {}) => (method, path, body) => new Promise((answered, failed) => {
     const content = body instanceof Buffer ? body : body && Buffer.from(JSON.stringify(body))
     const headers = { ...identity, ...content && { 'Content-Type': 'application/json', 'Content-Length': content.length } }
@@ -40,10 +40,10 @@ export async function timeInCrowd(url) {
   for (let number = 1; number <= 100; number++) await business('POST', 'api/client', { name: `Client ${number}` })
   const { id } = await business('POST', 'api/project', { typeId: 0, items: lines(20) })
   const print = () => business('GET', `api/export/preview/estimate.pdf?projectId=${id}`)
-  // The first sheet starts the browser.
+  // The first PDF starts the browser.
   await print()
 
-  /** What each of the crowd does over and over, without waiting for one thing before the next. */
+  /** Returns the requests that each guest repeats, all of them in parallel. */
   async function wishesOf(ask, number) {
     const long = await ask('POST', 'api/project', { typeId: 0, items: lines(5000) })
     const short = await ask('POST', 'api/project', { typeId: 0, items: lines(20) })

@@ -1,13 +1,13 @@
-// How soon a pen's move is painted on a sheet that has 500 strokes already.
+// Measures how soon a pen's move is painted on a drawing that already has 500 strokes.
 import { median, openTab } from './times.js'
 
-/** Runs in the page: how long each move of a pen takes until the stroke is painted. */
+/** Runs in the page: measures how long each move of a pen takes until the stroke is painted. */
 function timeMoves() {
   window.moves = []
   let start
   document.addEventListener('pointermove', () => { start = performance.now() }, true)
   document.addEventListener('pointermove', () => queueMicrotask(() => queueMicrotask(() => {
-    // Whoever reads a canvas waits until it is painted.
+    // Reading from a canvas waits until it is painted.
     document.querySelector('.board canvas').getContext('2d').getImageData(0, 0, 1, 1)
     window.moves.push(performance.now() - start)
   })))

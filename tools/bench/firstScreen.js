@@ -1,4 +1,4 @@
-// How soon somebody can begin, beside a nearly empty page of the same server.
+// Measures how soon the first screen can be read, compared with a nearly empty page of the same server.
 import { median, openTab, rounded } from './times.js'
 
 export const rounds = 9
@@ -7,7 +7,7 @@ export const rounds = 9
 function watchForTexts() {
   const look = () => {
     if (!['.app-bar', '.left-menu'].every((place) => document.querySelector(place)?.textContent.trim())) return requestAnimationFrame(look)
-    // Comes right after this frame has been painted, before anything else that waits.
+    // This message arrives right after the frame has been painted, before other waiting tasks.
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = () => {
       window.readableAt = performance.now()
@@ -26,7 +26,7 @@ async function visit(context, address, slower) {
   session.on('Network.loadingFinished', ({ encodedDataLength }) => loads.push(encodedDataLength))
   if (slower > 1) await session.send('Emulation.setCPUThrottlingRate', { rate: slower })
   await page.addInitScript(watchForTexts)
-  // The page says it by itself: whoever keeps asking it slows it down.
+  // The page reports by itself: polling would slow it down.
   const readable = page.waitForEvent('console', (message) => message.text() === 'readable')
   await page.goto(address, { waitUntil: 'commit' })
   await readable
@@ -55,7 +55,7 @@ export async function compareVisits(browser, url, slower) {
   }]))
 }
 
-/** What the first opening of a screen loads when the first screen stands already, in KB, without the answers of the API. */
+/** Returns the KB that a screen loads after the first screen, without the answers of the API. */
 export async function sizeOf(browser, url, path, guest) {
   const page = await openTab(browser, url, { guest })
   await page.waitForLoadState('networkidle')

@@ -1,4 +1,4 @@
-// What another business waits at most while 10,000 items come from a spreadsheet.
+// Measures how long another business waits at most while 10,000 items are imported from a spreadsheet.
 const guest = async (url) => ({ 'Guest-Auth': await (await fetch(`${url}/vostrand/api/guest`)).json() })
 const [name, price, desc] = [1, 2, 3]
 

@@ -1,4 +1,4 @@
-// How long lists take on the server, and how long others wait meanwhile.
+// Measures how long lists take on the server, and how long other requests wait meanwhile.
 import { median, rounded } from './times.js'
 
 export const sizes = [100, 10_000, 100_000]

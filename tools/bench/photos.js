@@ -1,4 +1,4 @@
-// What another request waits while ten photos of 12 megapixels arrive.
+// Measures how long another request waits while ten photos of 12 megapixels arrive.
 import { randomBytes } from 'node:crypto'
 import sharp from 'sharp'
 import { median } from './times.js'

@@ -1,7 +1,7 @@
-// How long somebody waits for screens with many records: for the screen, for a typed key, for a card that is dragged.
+// Measures screens with many records: how long they take to open, to show a typed key, to move a dragged card.
 import { median, openTab } from './times.js'
 
-/** Runs in the page: how long it takes from the click until there is such an element. */
+/** Runs in the page: measures the time from the next click until there is an element for the selector `drawn`. */
 function watchClick(drawn) {
   document.addEventListener('click', () => {
     const start = performance.now()
@@ -20,10 +20,10 @@ async function timeClick(page, link, drawn) {
   return (await page.waitForFunction(() => window.waited, undefined, { polling: 100 })).jsonValue()
 }
 
-/** What the list showed last time would show at once. */
+/** Removes stored lists, which the next visit would show at once. */
 const forgetLists = () => Object.keys(localStorage).filter((key) => key.startsWith('ls.LocalCache')).forEach((key) => localStorage.removeItem(key))
 
-/** From the menu to the first clients, as often as the list of each guest is compared. */
+/** Measures the time from the click in the menu to the first clients, for each guest. */
 export async function openClients(browser, url, guests) {
   const pages = await Promise.all(guests.map((guest) => openTab(browser, url, { guest })))
   const times = guests.map(() => [])
@@ -38,7 +38,7 @@ export async function openClients(browser, url, guests) {
   return times.map(median)
 }
 
-/** From the list to the total of a document with few lines, and with many. */
+/** Measures the time from the click in the list to the total, for a document with few lines and for one with many. */
 export async function openEstimates(browser, url, { guest }) {
   const page = await openTab(browser, `${url}/estimates`, { guest })
   const times = [[], []]
@@ -52,7 +52,7 @@ export async function openEstimates(browser, url, { guest }) {
   return times.map(median)
 }
 
-/** What is opened every day, on a computer that is four times slower: from the page with its link until it can be read. */
+/** Measures how long screens of daily use take to open, on a computer that is four times slower. */
 export async function openDaily(browser, url, { guest, jobs50, short }) {
   const places = {
     'an estimate': { from: '/estimates', link: `a[href*="/estimate/${short}"]`, drawn: '.totals .sum' },
@@ -73,7 +73,7 @@ export async function openDaily(browser, url, { guest, jobs50, short }) {
   return table
 }
 
-/** Runs in the page: how long each event, such as a typed key, takes until what it changes is drawn. */
+/** Runs in the page: measures the time from each event, such as a typed key, until its changes are drawn. */
 function watchEvents(name) {
   window.times = []
   document.addEventListener(name, () => {
@@ -85,7 +85,7 @@ function watchEvents(name) {
   }, true)
 }
 
-/** A key in the first such field of a screen, which is whole when its last text stands there. */
+/** Measures typed keys in the first field with this label. The screen is complete when it shows the text `last`. */
 export async function typeInto(browser, address, { guest, slower, field, last }) {
   const page = await openTab(browser, address, { guest, slower })
   await page.getByText(last, { exact: true }).waitFor()
@@ -97,7 +97,7 @@ export async function typeInto(browser, address, { guest, slower, field, last })
   return time
 }
 
-/** Runs in the page: how long each event, such as a move of the pointer, takes until the next frame is drawn. */
+/** Runs in the page: measures the time from each event, such as a move of the pointer, until the next frame is drawn. */
 function watchFrames(name) {
   window.times = []
   let hasMoved = false
@@ -114,7 +114,7 @@ function watchFrames(name) {
   })
 }
 
-/** Moves a card of a backlog from place to place. */
+/** Measures how a job's card follows the pointer when it is dragged in a backlog. */
 export async function dragJob(browser, url, { guest, jobs500 }, slower) {
   const page = await openTab(browser, `${url}/project/backlog/${jobs500}`, { guest, slower })
   const grip = page.getByRole('button', { name: 'Move Walls' }).nth(1)
@@ -131,7 +131,7 @@ export async function dragJob(browser, url, { guest, jobs500 }, slower) {
   return time
 }
 
-/** Runs in the page: how long each task lets others wait. */
+/** Runs in the page: measures how long each task blocks the page. */
 function watchStops() {
   window.times = []
   let last = performance.now()
@@ -145,12 +145,12 @@ function watchStops() {
   port2.postMessage(0)
 }
 
-/** Scrolls through a report of ten thousand lines: the longest stops, but for a few that come from elsewhere. */
+/** Scrolls through a report of 10,000 lines. Returns the sixth longest block: the longest ones may have other causes. */
 export async function scrollReport(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/reports/detailed`, { guest, slower })
   await page.locator('.opens').first().hover()
   await page.evaluate(watchStops)
-  // Fast, then slowly: each new row is drawn, too, and the pointer finds another one after each turn.
+  // First fast, then slowly, so that all new rows are drawn and the pointer is above another row after each turn.
   for (const [way, pause] of [[700, 40], [300, 150]]) {
     for (let turn = 0; turn < 60; turn++) {
       await page.mouse.wheel(0, way)
@@ -162,7 +162,7 @@ export async function scrollReport(browser, url, { guest }, slower) {
   return time
 }
 
-/** Turns the month with the wheel by a week, forth and back. */
+/** Measures scrolling the month by a week with the wheel, forth and back. */
 export async function turnMonth(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/agenda`, { guest, slower })
   await page.getByRole('main').getByRole('button', { name: 'Daily' }).click()
@@ -185,7 +185,7 @@ export async function turnMonth(browser, url, { guest }, slower) {
   return median(times)
 }
 
-/** Moves an appointment on the map of its day up and down. */
+/** Measures how an appointment follows the pointer when it is dragged on the map of its day. */
 export async function dragAppointment(browser, url, { guest }, slower) {
   const page = await openTab(browser, `${url}/agenda`, { guest, slower })
   await page.getByRole('main').getByRole('button', { name: /Visit/ }).first().click()

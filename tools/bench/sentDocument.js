@@ -1,9 +1,9 @@
-// How soon a client reads an estimate or invoice behind its link, on a slow phone with a slow connection.
+// Measures how soon a client can read an estimate behind its link, on a slow phone with a slow connection.
 import { median } from './times.js'
 
 const line = { offline: false, latency: 150, downloadThroughput: 1_600_000 / 8, uploadThroughput: 750_000 / 8 }
 
-/** Runs in the page: says when the total has been painted. */
+/** Runs in the page: logs when the total has been painted. */
 function watchForTotal() {
   const look = () => {
     if (!document.querySelector('.totals .sum')) return requestAnimationFrame(look)
@@ -33,7 +33,7 @@ async function visit(browser, address) {
   return { time, bytes }
 }
 
-/** The document of a guest, as whoever has its link opens it: the middle of eight first visits, and the KB of script that they load. */
+/** Opens a guest's document by its link. Returns the median time of eight first visits, and the KB of script of one visit. */
 export async function openSent(browser, url, { guest, short }) {
   const answer = await fetch(`${url}/vostrand/api/share`, {
     method: 'POST', headers: { 'Content-Type': 'application/json', 'guest-auth': guest }, body: JSON.stringify({ id: short, action: 1 }),

@@ -1,9 +1,9 @@
-// What all measures of npm run bench share.
+// Functions shared by all measurements of npm run bench.
 
 export const median = (values) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]
 export const rounded = (value) => Math.round(value * 10) / 10
 
-/** A tab whose user is this guest, on a computer that is so many times slower. */
+/** Opens a page as this guest, on a computer that is `slower` times slower. */
 export async function openTab(browser, address, { guest, slower = 1 } = {}) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   await page.addInitScript((id) => { localStorage['ls.Guest-Auth'] ??= JSON.stringify(id) }, guest ?? null)

@@ -1,4 +1,4 @@
-// A folder with workspaces of many sizes, for npm run bench.
+// Creates a data folder with workspaces of many sizes, for npm run bench.
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -14,8 +14,8 @@ const lines = (count) => Array.from({ length: count }, line)
 const hours = [{ typeId: 1, customName: 'Labour', inputQuantity: 3, customQuantity: 3, customPrice: 60, unitCategory: 'time', unit: 'h' }]
 
 /**
- * Workspaces with so many clients, items and estimates each, and one with large documents. A hundred come by the API, all others are
- * copies of them.
+ * Creates a workspace with so many clients, items and estimates for each size, and one with large documents. The API creates the first
+ * hundred, and the database copies them.
  */
 export async function fillFolder(sizes) {
   const data = mkdtempSync(join(tmpdir(), 'bildora-'))
@@ -34,7 +34,7 @@ export async function fillFolder(sizes) {
     return { guest, create }
   }
 
-  /** As many copies of each record of the newest workspace. 7919 is a prime: they come in no order. */
+  /** Copies each record of the newest workspace so many times. 7919 is a prime, which mixes the order of the names. */
   const copy = (table, name, copies) => db.run(sql`
     insert into ${identifier(table)} (workspace, user, found, data)
     select workspace, user, value * 7919 % 100003 || found,
@@ -51,7 +51,7 @@ export async function fillFolder(sizes) {
         status: i % 20 ? ClientStatus.InvoicePaid : ClientStatus.Lead,
       })
       await create('customItem', { label: `Board ${i}`, description: 'Planed on four sides', customItemPrice: i, accessRight: 1 })
-      // Eight years of work: a third are invoices. One of each kind waits for somebody.
+      // Eight years of work; a third are invoices. One estimate and one invoice need attention.
       const [typeId, status] = i % 3 ? [ProjectType.Estimate, i === 1 ? Accepted : Invoiced] : [ProjectType.Invoice, i ? Paid : Sent]
       const issueDate = new Date(Date.now() - i * 29 * 24 * 3600_000).toISOString()
       const { id } = await create('project', { typeId, customType: 'Deck and stairs', clientId, issueDate, items: lines(1) })
@@ -79,14 +79,14 @@ export async function fillFolder(sizes) {
       on shoppingitem.project = ${job.id} where parentProjectId = ${id} and project.id <> ${job.id}`)
     Object.assign(large, { job: job.id, [`jobs${count}`]: id })
   }
-  // This month, from its first day on.
+  // This month's appointments, from the first day on.
   const noon = new Date(new Date().setHours(12, 0, 0, 0))
   for (let i = 0; i < 500; i++) {
     const startDate = new Date(noon)
     startDate.setDate(1 + i % 30)
     await create('agenda', { title: `Visit ${i}`, clientId, startDate: startDate.toISOString(), durationSec: 3600 * (1 + i % 3) })
   }
-  // The years before had as many each month.
+  // Each of the 19 months before has as many.
   const visits = Array.from({ length: 19 }, (_, month) => `-${month + 2} months`)
   const moved = (column) => sql`strftime('%Y-%m-%dT%H:%M:%fZ', ${identifier(column)}, value)`
   db.run(sql`insert into agenda (workspace, user, found, data)
@@ -115,7 +115,7 @@ export async function fillFolder(sizes) {
       keepListed(db, id)
     }
   })
-  // Ten thousand jobs, of which two teams of a helper have every tenth.
+  // Ten thousand jobs. Every tenth is assigned to one of two teams, which the helper belongs to.
   const [boss, helper] = [await newGuest(), await newGuest()]
   const job = await boss.create('project', { typeId: ProjectType.WorkJob, isTask: true, name: 'Deck', items: hours })
   await helper.create('client', { name: 'Client' })
