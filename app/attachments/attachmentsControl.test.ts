@@ -52,6 +52,13 @@ test('photos of the gallery are linked one by one; a failure keeps those that ar
   expect(sent).toMatchObject([1, 2, 2, 3].map((sourceUploadId) => ({ refId: 7, sourceUploadId, convert: 1 })))
 })
 
+test('photos for a question without pictures go into one upload group, that of the first photo', async () => {
+  let refId: number | undefined
+  post.mockResolvedValueOnce({ id: 11 }).mockResolvedValueOnce({ id: 12 })
+  await attachmentsControl(() => ({ type: 'form', id: 7, refId, images: [] }), { added: (id) => { refId ??= id } }).link([1, 2])
+  expect(post.mock.calls.map(([, , query]) => query)).toMatchObject([{ refId: 7 }, { parentId: 7, refId: 11 }])
+})
+
 test('a frozen document is copied before it changes, and the change goes to the copy', async () => {
   const remove = vi.spyOn(http, 'delete').mockResolvedValue(undefined)
   const owner = { type: 'project', id: 7, images: [{ imageId: 1 }, { imageId: 2 }] }

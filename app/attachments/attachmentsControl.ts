@@ -105,6 +105,8 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
         if (!owner) return
         await underWait(async () => {
           for (let next = waiting[0]; next; next = waiting[0]) {
+            // The first photo of a question creates the upload group to which the others belong.
+            owner.refId = toValue(given).refId
             add(owner, await uploadService.linkUpload(next.id, owner, next.key))
             waiting.shift()
             linked?.()
