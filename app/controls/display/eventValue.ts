@@ -29,7 +29,11 @@ export function paymentText(value: string) {
 /** Returns what an event of a document refers to, such as a recipient or an estimate. Undefined if its value is not meant for users. */
 export function eventValue(code: number, value: string | null | undefined): EventValue | undefined {
   if (!value) return undefined
-  if (code in addresses) return { text: value, href: addresses[code] + value }
+  if (code in addresses) {
+    // A request that was sent to a chosen business names that business instead of its email address.
+    const isAddress = addresses[code] === 'tel:' || value.includes('@')
+    return { text: value, ...isAddress && { href: addresses[code] + value } }
+  }
   if (code in documents) {
     const [path, name, right] = documents[code]
     // No link if the user may not see such documents.
