@@ -9,6 +9,9 @@ class Fault {
   constructor(why, more) { Object.assign(this, { why, ...more }) }
 }
 
+/** The characters of the bytes 80 to 9F in Windows-1252. The TextDecoder of many Node versions makes control characters of them. */
+const special = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ'
+
 /** Decodes a file: UTF-16 if it begins with a byte order mark, else UTF-8, or Windows-1252 if it isn't valid UTF-8. */
 function textOf(bytes) {
   const mark = bytes.subarray(0, 2).toString('hex')
@@ -16,7 +19,7 @@ function textOf(bytes) {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+    return bytes.toString('latin1').replace(/[\x80-\x9F]/g, (letter) => special[letter.charCodeAt(0) - 0x80])
   }
 }
 

@@ -69,7 +69,7 @@ test('items have prices with a decimal comma; a newer list finds them by their n
   const { ann, bring, items } = await importer()
   await ann.ask('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })
   const types = [Name, Price, Desc, Shelfcode]
-  await bring('Article;Prix;Description;Code\nBoard 12" wide;1 234,50 $;Pine;A1\nBoard 12" wide;8,00;Cedar;A2\nnails;4,25;;', 'productlist', types)
+  await bring(latin('Article;Prix;Description;Code\nBoard 12" wide;1 234,50 \x80;Pine;A1\nBoard 12" wide;8,00;Cedar;A2\nnails;4,25;;'), 'productlist', types)
   const shown = async () => (await items()).map(({ label, description, value }) => [label, value.estimatedUnitPrice, description])
   expect(await shown()).toEqual([['Board 12" wide', 8, 'Cedar'], ['Board 12" wide', 1234.5, 'Pine'], ['nails', 4.25, 'Galvanized']])
   await bring('Article;Prix;Description;Code\nBoard 12" wide;1 300,00;Pine;A1\nBoard 12" wide;9,00;Cedar;A2\nScrews;2,00;;', 'productlist', types)
