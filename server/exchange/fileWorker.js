@@ -90,11 +90,13 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
   }
   const start = header === false || columns.some(isData) ? first : first + 1
   const width = lines[first].length
+  /** Fewest cells that a line may have. Excel writes 16 rows at a time, without their last columns if these are empty in all of them. */
+  const leastIn = (row) => Math.min(width, Math.max(...lines.slice(row - row % 16, row - row % 16 + 16).map(({ length }) => length)))
 
   const rows = lines.slice(start).flatMap((line, i) => {
     if (!line.some(Boolean)) return []
     const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
-    if (line.length < width || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
+    if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
       const { type, as, most, required } = column
       const text = textIn(line, column)

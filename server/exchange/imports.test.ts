@@ -166,7 +166,9 @@ test('what is no list is sent back; a list without names of columns keeps its fi
   expect((await ann.ask('GET upload/imports')).data).toEqual([])
   await bring('Ann;ann@example.com\nBo;bo@example.com', 'clientlist', [Name, Email])
   await bring(Buffer.from('\uFEFFName\tPhone\nZoë\t4505550110', 'utf16le'), 'clientlist', [Name, Tel1])
-  expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo', 'Zoë'])
+  // Row 17 begins the second block of Excel, in which the last column is empty.
+  await bring(`Name,Phone,City${'\n,,'.repeat(15)}\nCy,4505550111`, 'clientlist', [Name, Tel1, City])
+  expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo', 'Cy', 'Zoë'])
 })
 
 test('members need the right to what they import, and reach nobody else’s files', async () => {
