@@ -46,7 +46,8 @@ const cellOf = (text) => text.trim().replace(/^'(?=[=+\-@])/, '')
 
 function read({ path, most }) {
   const bytes = readFileSync(path)
-  const text = textOf(bytes)
+  // Some programs name the separator for Excel in a line of its own, which Excel doesn't show.
+  const text = textOf(bytes).replace(/^sep=.\r?\n/i, '')
   if (!text.trim() || /[\0-\x08\x0e-\x1f]/.test(text)) throw new Fault('noList')
   const delimiter = separatorOf(text)
   let lines

@@ -164,7 +164,7 @@ test('what is no list is sent back; a list without names of columns keeps its fi
   const { ann, upload, bring, clients } = await importer()
   for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('not a CSV') } })
   expect((await ann.ask('GET upload/imports')).data).toEqual([])
-  await bring('Ann;ann@example.com\nBo;bo@example.com', 'clientlist', [Name, Email])
+  await bring('sep=;\r\nAnn;ann@example.com;Laval\nBo;bo@example.com;Laval', 'clientlist', [Name, Email, City])
   await bring(Buffer.from('\uFEFFName\tPhone\nZoë\t4505550110', 'utf16le'), 'clientlist', [Name, Tel1])
   // Row 17 begins the second block of Excel, in which the last column is empty.
   await bring(`Name,Phone,City${'\n,,'.repeat(15)}\nCy,4505550111`, 'clientlist', [Name, Tel1, City])
