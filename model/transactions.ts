@@ -61,10 +61,17 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   return { calc, calcReverse }
 }
 
-/** Returns the price of an expense on an invoice: without the taxes that the invoice adds itself, so that clients don't pay them twice. */
-export const billedAmount = (amount: number, taxes: Pick<Amounts[number], 'name' | 'value'>[], invoice?: Pick<Tax, 'details'> | null) =>
-  roundMoney(taxes.filter(({ name }) => invoice?.details?.some((added) => counts(added) && added.name === name))
-    .reduce((left, { value }) => left - (value ?? 0), amount))
+/**
+ * Returns the price of an expense on an invoice: without the taxes that the invoice adds itself, so that clients don't pay them twice.
+ * A tax that was renamed since, such as "GST" to "GST 12345 RT0001", is found by its rate. A credit note has a negative price.
+ */
+export function billedAmount({ value, tax, paymentType }: Pick<Expense, 'value' | 'tax' | 'paymentType'>, invoice?: Pick<Tax, 'details'> | null) {
+  const added = invoice?.details?.filter(counts) ?? []
+  const paidTwice = ((tax?.details ?? []) as Amounts).filter((paid) =>
+    counts(paid) && added.some(({ name, rate }) => name === paid.name || rate === paid.rate))
+  const amount = roundMoney(paidTwice.reduce((left, paid) => left - (paid.value ?? 0), value ?? 0))
+  return paymentType === 'creditnote' && amount ? -amount : amount
+}
 
 /** Returns what a transaction adds to a total: 0 until the business has confirmed it, a negative amount for a credit note. */
 export const countedAmount = ({ validated, value, amount, paymentType }: Transaction) =>

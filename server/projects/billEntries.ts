@@ -80,10 +80,8 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, ta
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h', isClocked: true }
   })
-  const priceOf = ({ value, tax: paid, paymentType }: Expense) =>
-    (value ? billedAmount(value, paid?.details?.filter(({ enable }) => enable) ?? [], tax) * (paymentType === 'creditnote' ? -1 : 1) : value!)
   const expenses = taken<Expense>('expense').map((expense) => ({
-    ...piece(expense.name || dayOf(expense.date), priceOf(expense)),
+    ...piece(expense.name || dayOf(expense.date), expense.value ? billedAmount(expense, tax) : expense.value!),
     description: expense.description, entries: expense.entries,
   }))
   const mileages = taken<Mileage>('mileage').map((mileage): ShoppingItem => ({

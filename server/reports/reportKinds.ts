@@ -4,7 +4,7 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { roundMoney } from '../../model/money'
 import type { ReportKind, ReportLine } from '../../model/reports/reports'
-import { billedAmount } from '../../model/transactions'
+import { billedAmount, type Expense } from '../../model/transactions'
 import { billedRate } from '../business/laborRate'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
@@ -66,17 +66,17 @@ export function reportKindsOf(house: House) {
     const open = openOf(invoices)
     const clients = new Map([...invoices, ...hours, ...expenses]
       .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
-    const unbilled = (table: 'worklog' | 'expense', ids: number[]) => new Set(db.all<{ id: number }>(table === 'worklog'
-      ? sql`select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${ids}))`
-      : sql`select id from expense where ${isUnbilled('expense')} and id in (select value from json_each(${ids}))`).map(({ id }) => id))
-    const [freeHours, freeExpenses] = [unbilled('worklog', hours.map(({ id }) => id)), unbilled('expense', expenses.map(({ id }) => id))]
+    const { tax } = startOf(house, caller)
+    const freeHours = new Set(db.all<{ id: number }>(sql`
+      select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${hours.map(({ id }) => id)}))`).map(({ id }) => id))
+    /** The prices that an invoice would ask for the expenses that none bills yet, by their ids. */
+    const freeExpenses = new Map(db.all<{ id: number, data: string }>(sql`
+      select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${expenses.map(({ id }) => id)}))`)
+      .map(({ id, data }) => [id, billedAmount(JSON.parse(data) as Expense, tax)]))
     const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
     const rateOf = billedRate(db, caller.workspace)
     const billable = (all: ReportLine[]) =>
       sum(all, ({ durationSec, serviceRateAmount }) => (durationSec ?? 0) / 3600 * rateOf(serviceRateAmount))
-    const { tax } = startOf(house, caller)
-    const billed = ({ amount, taxes }: ReportLine) =>
-      billedAmount(amount ?? 0, Object.entries(taxes ?? {}).map(([name, value]) => ({ name, value })), tax)
     const askedOf = byClient(open.map(({ line, open }) => ({ ...line, open })))
     return [...clients].sort(([, one], [, other]) => (one ?? '').localeCompare(other ?? '')).map(([id, clientName]) => {
       const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
@@ -91,7 +91,7 @@ export function reportKindsOf(house: House) {
           && { totalInvoiced, totalPending, totalOverdue, totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue) },
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
         toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => freeHours.has(id)))
-          + sum(expensesOf(id).filter(({ id }) => freeExpenses.has(id)), billed)),
+          + sum(expensesOf(id), ({ id }) => freeExpenses.get(id))),
       }
     })
   }
