@@ -46,7 +46,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     const { status: seenStatus } = project
     const status = project.isTask ? Status.InProgress : seenStatus
     try {
-      const version = await underWait(() => projectService.newProject({ ...project, status }, { seenStatus }),
+      const version = await underWait(() => projectService.newProject({ ...project, seenNotes: records.seenNotes, status }, { seenStatus }),
         { message: copying(project), minimumDelaySec: 1 })
       // If another tab was faster, this is the version that it made. Changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })

@@ -10,7 +10,7 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
 import { freeWithLines } from './billedEntries'
 import { refuseBilledAnew } from './billedWork'
-import type { StoredDocument } from './documentStore'
+import { notesOfBoth, type StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
 import { addLines, contentOf, uploadTypes } from './newDocument'
 
@@ -51,7 +51,8 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
   addLines(house, ask, old.id, items, (line) => entries.get(String(line.id)))
   const changed = documents.put(old.id, {
-    ...contentOf(sent), ...hidesPrices(ask, old) && storedPrices(old), ...documents.ownReferences(ask, { ...old, ...sent }),
+    ...contentOf(sent), ...notesOfBoth(ask, old, sent), ...hidesPrices(ask, old) && storedPrices(old),
+    ...documents.ownReferences(ask, { ...old, ...sent }),
     name: old.name, signContractor: old.signContractor, signClient: null,
     status, isFrozen: false,
   })
