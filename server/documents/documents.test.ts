@@ -19,9 +19,10 @@ test('a new document takes what the business has and nothing that only the serve
   const { ann, create, person } = await contractor()
   await ann.ask('PUT tax', { details: [{ enable: true, name: 'GST', rate: 5 }] })
   await ann.ask('PUT user', { currency: 'CAD', template: { code: 'boxed', color: '#27692b' } })
-  const estimate = await create({ typeId: 0, status: ProjectStatus.Paid, isFrozen: true, paidAmount: 99, shareId: 'x', signClient: { scrubId: 1 }, items: lines })
+  const issueDate = '2026-03-05T20:00:00.000Z'
+  const estimate = await create({ typeId: 0, issueDate, status: ProjectStatus.Paid, isFrozen: true, paidAmount: 99, shareId: 'x', signClient: { scrubId: 1 }, items: lines })
   expect(estimate).toMatchObject({
-    id: 1, name: '1', status: ProjectStatus.Draft, isFrozen: false, owned: true, isShared: false, currency: 'CAD', template: { code: 'boxed' },
+    id: 1, name: '1', issueDate, status: ProjectStatus.Draft, isFrozen: false, owned: true, isShared: false, currency: 'CAD', template: { code: 'boxed' },
     tax: { details: [{ name: 'GST' }] }, estimatedCost: 504, estimatedCostWithTax: 529.2,
   })
   expect(estimate.items.map((line: { name: string }) => line.name)).toEqual(['Deck board', 'Labour'])
