@@ -5,9 +5,11 @@ import { check } from './refusal'
 const written = v.object({ comment: text(8192), seenComment: text(8192), sentComment: text(8192) })
 type Comment = v.InferOutput<typeof written>['comment']
 
-/** Joins two texts and leaves out lines that the first one already contains. */
-export const joined = (stored: Comment, added: Comment) =>
-  [stored, ...(added ?? '').split('\n').filter((line) => !stored?.includes(line))].filter(Boolean).join('\n')
+/** Adds the new lines of a text to the stored one. Lines of `seen`, the text that its author began with, aren't new. */
+export function joined(stored: Comment, added: Comment, seen?: Comment) {
+  const known = [stored, seen].flatMap((text) => text?.split('\n') ?? [])
+  return [stored, ...(added ?? '').split('\n').filter((line) => !known.includes(line))].filter(Boolean).join('\n')
+}
 
 /**
  * Keeps both texts when two users change the same comment at the same time. `seenComment` in the request is the text that the sender had
@@ -16,5 +18,6 @@ export const joined = (stored: Comment, added: Comment) =>
 export function joinedComment(body: unknown, stored: { comment?: Comment } = {}) {
   const { comment, seenComment, sentComment } = check(written, body)
   const isRead = typeof seenComment !== 'string' || [seenComment, sentComment].includes(stored.comment ?? '')
-  return { ...body as object, seenComment: undefined, sentComment: undefined, ...!isRead && { comment: joined(stored.comment, comment) } }
+  const both = isRead ? {} : { comment: joined(stored.comment, comment, seenComment) }
+  return { ...body as object, seenComment: undefined, sentComment: undefined, ...both }
 }

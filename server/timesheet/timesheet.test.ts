@@ -31,9 +31,9 @@ test('hours worked leave out the pauses, and a running timer has no end', async 
   const write = async (comment: string, seenComment: string, sentComment?: string) =>
     (await owner.ask(`PUT worklog/${timer.id}?modified=comment`, { comment, seenComment, sentComment })).data.comment
   expect(await write('Sink, tap', 'Sink\nTap')).toBe('Sink, tap')
-  expect(await write('Sink\nTap\nDrain', 'Sink\nTap')).toBe('Sink, tap\nTap\nDrain')
+  expect(await write('Sink\nTap\nDrain', 'Sink\nTap')).toBe('Sink, tap\nDrain')
   // If the response to the last save got lost, `sentComment` shows that the writer knows the stored text.
-  expect(await write('Sink and drain', 'Sink', 'Sink, tap\nTap\nDrain')).toBe('Sink and drain')
+  expect(await write('Sink and drain', 'Sink', 'Sink, tap\nDrain')).toBe('Sink and drain')
   const earlier = new Date(Date.now() - 3600_000).toISOString()
   await log({ startDate: earlier })
   expect(await log({ startDate })).toMatchObject({ id: timer.id, startDate: earlier })
