@@ -1,16 +1,20 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
+import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { estimatesOf, invoicesOf, isBilled, jobsFrom, jobsOf, payerOf } from './billedWork'
+import { invoicesFor, isBilled, payerOf } from './billedWork'
+import { estimatesBilledBy, jobsBilledBy } from './bills'
+import { madeFrom } from './madeFrom'
 
 const { Done, Invoiced } = ProjectStatus
 
 /** Resets the status of jobs and estimates that no invoice bills, so that they can be invoiced again. */
 export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
-  for (const job of new Set([...jobs, ...estimates.flatMap((estimate) => jobsFrom(db, estimate))])) {
+  for (const job of new Set([...jobs, ...estimates.flatMap((estimate) => madeFrom(db, estimate, sql`typeId = ${ProjectType.WorkJob}`))])) {
     if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
   }
-  for (const estimate of estimates.filter((estimate) => !invoicesOf(db, estimate).length)) {
+  for (const estimate of estimates.filter((estimate) => !invoicesFor(db, estimate).length)) {
     const { status, formerStatus } = documents.get(estimate)!
     if (status === Invoiced && formerStatus != null) documents.put(estimate, { status: formerStatus })
   }
@@ -28,8 +32,8 @@ export function freeWithLines(house: House, invoice: number, lines: ShoppingItem
   if (!held.size) return
   const freed = (kind: string, still: number[]) => [...held].filter((entry) => entry.startsWith(kind))
     .map((entry) => Number(entry.slice(kind.length))).filter((id) => !still.includes(id))
-  const estimates = freed('estimate', estimatesOf(house.db, invoice))
-  freeWork(house, freed('project', jobsOf(house.db, invoice)), estimates)
+  const estimates = freed('estimate', estimatesBilledBy(house.db, invoice))
+  freeWork(house, freed('project', jobsBilledBy(house.db, invoice)), estimates)
   // Payments on these estimates must not count on this invoice any more.
   for (const id of estimates) house.payments.settle(id)
   giveToPayer(house, invoice)

@@ -29,9 +29,10 @@ export const addBills = (db: Database, invoice: number, line: number | null, ent
   select ${invoice}, ${line}, substr(value, 1, instr(value, ' ') - 1), cast(substr(value, instr(value, ' ')) as integer) from json_each(${entries})`)
 
 type Kind = 'project' | 'estimate'
-/** Returns the jobs or estimates that an invoice bills. */
-export const recordsIn = (db: Database, invoice: number, kind: Kind) =>
+const recordsIn = (db: Database, invoice: number, kind: Kind) =>
   db.all<{ record: number }>(sql`select distinct record from bill where invoice = ${invoice} and kind = ${kind} order by record`).map(({ record }) => record)
+export const estimatesBilledBy = (db: Database, invoice: number) => recordsIn(db, invoice, 'estimate')
+export const jobsBilledBy = (db: Database, invoice: number) => recordsIn(db, invoice, 'project')
 /** Query: the invoices that bill at least one of these jobs or estimates. */
 export const billsOver = (kind: Kind, records: number[]) =>
   sql`select invoice from bill where record in (select value from json_each(${records})) and kind = ${kind}`

@@ -2,7 +2,8 @@ import { toCents } from '../../model/cents'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { sql, type Database } from '../core/database'
-import { allInvoicesOf, estimatesOf } from '../documents/billedWork'
+import { invoicesFor } from '../documents/billedWork'
+import { estimatesBilledBy } from '../documents/bills'
 
 const { Canceled, Deleted, Refunded } = ProjectStatus
 
@@ -43,9 +44,10 @@ function billsAround(db: Database, estimates: number[]) {
   const bills = new Map<number, number[]>()
   const found = new Set(estimates)
   for (const estimate of found) {
-    const invoices = allInvoicesOf(db, estimate)
+    // Payments on deleted and canceled invoices still count.
+    const invoices = invoicesFor(db, estimate, sql`replacedBy is null`)
     bills.set(estimate, invoices)
-    for (const invoice of invoices) for (const other of estimatesOf(db, invoice)) found.add(other)
+    for (const invoice of invoices) for (const other of estimatesBilledBy(db, invoice)) found.add(other)
   }
   return bills
 }
@@ -83,7 +85,7 @@ const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amoun
  * its estimates, and for an estimate what was paid on its invoices, up to its own total: its old link doesn't ask for that again.
  */
 export function accountsAround(db: Database, { id, typeId }: { id: number, typeId?: ProjectType | null }): Account[] {
-  const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesOf(db, id) : [id], [id])
+  const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesBilledBy(db, id) : [id], [id])
   return [...accounts.values()].map((account) => {
     const { id, total, paid } = account
     const later = sumOf((bills.get(id) ?? []).map((invoice) => accounts.get(invoice)!.paid))
