@@ -18,6 +18,11 @@ test.each([
   ['A wall', {}], ['', {}],
 ])('%j', (text, found) => expect(read(text)).toEqual(found))
 
+test('a name in capitals is no smaller than a town with a "y"', () => {
+  const rows = [{ text: 'BROOKLYN PAINT SUPPLY', size: 23 }, { text: 'Brooklyn, NY 11201', size: 29 }, { text: 'TOTAL 109.99', size: 23 }]
+  expect(readRows(rows, reader)).toEqual({ name: 'BROOKLYN PAINT SUPPLY', grandTotal: 109.99 })
+})
+
 test('03/04 is read as it is written where the user lives', () => {
   expect([read('3/4/26'), read('3/4/26', { monthFirst: false }), read('2026-02-31')]).toEqual([{ date: '2026-03-04' }, { date: '2026-04-03' }, {}])
   expect(['26/10/14 09:42', '26/10/19', '19/10/26'].map((text) => read(text, { monthFirst: false }).date)).toEqual(['2026-10-14', '2026-10-19', '2026-10-19'])

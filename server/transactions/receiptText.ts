@@ -52,6 +52,9 @@ function dateOf(text: string, { today, monthFirst }: Reader) {
   }).sort().at(-1)
 }
 
+/** Returns the size of the letters in a row. Rows in capitals are a fifth lower than rows with letters such as "y". */
+const letterSize = ({ text, size }: ReceiptRow) => (/[gjpqyç,;]/.test(text) ? size : size * 1.25)
+
 /** Returns the name of the store, the date and the total of a receipt, as far as they can be found. */
 export function readRows(rows: ReceiptRow[], reader: Reader): ReceiptAnalysis {
   const grandTotal = totalOf(rows)
@@ -59,7 +62,7 @@ export function readRows(rows: ReceiptRow[], reader: Reader): ReceiptAnalysis {
   // The name of the store is in the largest letters above the first date or amount.
   const end = rows.findIndex(({ text }) => dateOf(text, reader) || amountIn(text) !== undefined)
   const head = rows.slice(0, end < 0 ? 0 : end).filter(({ text }) => (text.match(/\p{L}/gu)?.length ?? 0) > text.length / 2 && !isHead.test(text))
-  const largest = Math.max(...head.map(({ size }) => size))
-  const name = head.find(({ size }) => size > largest * 0.85)?.text.slice(0, 256)
+  const largest = Math.max(...head.map(letterSize))
+  const name = head.find((row) => letterSize(row) > largest * 0.85)?.text.slice(0, 256)
   return { ...name && { name }, ...date && { date }, ...grandTotal && { grandTotal } }
 }
