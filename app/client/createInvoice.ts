@@ -11,7 +11,7 @@ export const canCreateInvoice = () => isEditable(getUserProfile().invoices) && h
 export async function createInvoice(estimateId: number) {
   try {
     const project = await underWait(() => projectService.getProject(estimateId))
-    broadcast('new-invoice', { project })
+    broadcast('new-invoice', { project, isFirst: true })
   } catch (failure) {
     showError(failure, { retry: () => createInvoice(estimateId) })
   }

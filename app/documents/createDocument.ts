@@ -19,6 +19,8 @@ export interface CreateRequest {
   typeId?: ProjectType
   /** Sends `copy` along. The server doesn't need it: when `project` has an id, it always copies the pictures, too. */
   copy?: boolean
+  /** The user saw no invoice for `project`. If a colleague has just made one, the server returns that one instead of a second. */
+  isFirst?: boolean
   /** Called with the new document; without it, the document is opened. */
   succeeded?: (project: Project) => void
   failed?: (failure: unknown) => void
@@ -101,7 +103,7 @@ function createKind(name: keyof typeof kinds, request: CreateRequest = {}) {
   const fromJob = name === 'invoice' && request.project?.typeId === ProjectType.WorkJob
   const store = () => once((requestKey) => (fromJob
     ? projectService.createProjectFromFactory({ typeId: ProjectType.Invoice, sourceId: request.project!.id, requestKey })
-    : projectService.createProject(project, { requestKey, copy: request.copy || undefined })))
+    : projectService.createProject(project, { requestKey, copy: request.copy || undefined, isFirst: request.isFirst || undefined })))
   return create(store, request, ({ id, parentProjectId }) => {
     if (inProject) changeQuery('parentprojectid', parentProjectId ?? null, false)
     navigateTo([`/${path}`, segment === '/' ? undefined : segment, id].filter(Boolean).join('/'))

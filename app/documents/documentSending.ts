@@ -12,6 +12,7 @@ import { underWait, waitStart } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { res } from '../core/texts/texts'
 import { validateLogin } from '../core/user/signedIn'
+import type { CreateRequest } from './createDocument'
 import type { DocumentDelivery, SendOptions } from './documentDelivery'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
@@ -109,9 +110,9 @@ export function documentSending(document: SavedDocument, editing: DocumentEditin
   on('upload-pdf', () => { track('pdf'); pdf() })
   on('preview', () => { track('preview'); preview() })
 
-  const create = (event: 'copy-project' | 'new-estimate' | 'new-invoice' | 'new-job', more: object = {}) => editing.whenStored(() => {
+  const create = (event: 'copy-project' | 'new-estimate' | 'new-invoice' | 'new-job', more: object = {}, request: CreateRequest = {}) => editing.whenStored(() => {
     const project = records.project!
-    if (project.owned || project.ownedSameTeam) broadcast(event, { project: { ...project, ...more } })
+    if (project.owned || project.ownedSameTeam) broadcast(event, { ...request, project: { ...project, ...more } })
   })
 
   return {
@@ -121,7 +122,7 @@ export function documentSending(document: SavedDocument, editing: DocumentEditin
     isShareDisabled: (project?: Project) => !project?.id || isNewProjectId(project.id) || !!project.isTemplate || editing.isReadOnly(),
     copyProject: () => create('copy-project'),
     createEstimate: (more?: object) => create('new-estimate', more),
-    createInvoice: () => create('new-invoice'),
+    createInvoice: (request: CreateRequest) => create('new-invoice', {}, request),
     createJob: () => create('new-job'),
   }
 }

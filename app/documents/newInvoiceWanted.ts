@@ -7,24 +7,26 @@ import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
 import { projectService } from './projectService'
 
-/** Resolves to whether a new invoice is to be made. If the work is billed already, asks the user, who can open that invoice instead. */
-export async function newInvoiceWanted({ id, typeId }: Project) {
+/**
+ * Resolves to whether the first or another invoice for some work is to be made. If the work is billed already, asks the user, who can open
+ * that invoice instead.
+ */
+export async function newInvoiceWanted({ id, typeId }: Project): Promise<'first' | 'another' | undefined> {
   try {
     const { projectList } = await underWait(() => projectService.getPaymentSourceProjects(id!))
     const billed = projectList.filter(({ invoiceProjectId }) => invoiceProjectId)
     const job = isWork(typeId) && billed.findLast((source) => source.id === Number(id))
     const source = job || billed.findLast((source) => isOffer(source.typeId))
-    if (!source) return true
+    if (!source) return 'first'
     // Closing the question neither makes an invoice nor opens the existing one.
-    return await new Promise<boolean>((answer) => {
+    return await new Promise((answer) => {
       confirm({
         caption: res('QV.CONFIRM'), msg: res(job ? 'BD.CREATEJOBINVOICECONF' : 'BD.CREATEINVOICECONF'),
-        yes2Text: 'BD.CREATENEWONE', yes2: () => answer(true),
+        yes2Text: 'BD.CREATENEWONE', yes2: () => answer('another'),
         yesText: 'BD.OPENEXISTING', yes: () => navigateTo(`/invoice/${source.invoiceProjectId}`), noText: 'QV.CANCEL',
-      }).then(() => answer(false))
+      }).then(() => answer(undefined))
     })
   } catch (failure) {
     showError(failure)
-    return false
   }
 }

@@ -25,11 +25,13 @@ export function project(house: House) {
 
   route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
-  /** The `id` in the request names the document from which the new one is made. */
+  /** The `id` in the request names the document from which the new one is made. `isFirst` returns its invoice, if it has one by now. */
   route('POST project', 'user', (ask) => {
     refuseAtSight(ask.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ask.body) as Project
     const source = sourceOf(house, ask, sent.id)
+    const invoice = ask.query.isFirst && source?.isOwn ? documents.invoiceOf(source.project.id) : undefined
+    if (invoice) return readDocument(house, ask, invoice.id)
     const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy
     return readDocument(house, ask, isVersion ? newVersion(house, ask, source.project, sent) : makeDocument(house, ask, sent, source))
   }, { bodyLimit })
