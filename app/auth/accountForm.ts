@@ -17,6 +17,7 @@ export interface AccountModel {
   returnUrl?: string
   refresh?: boolean
   error?: string
+  reason?: string
 }
 
 /** Error messages by field; `whole` belongs to the form as a whole. */

@@ -54,7 +54,7 @@ export async function showCreateAccount(request: AccountRequest = {}) {
 }
 
 function showAccountDialog(title: string, view: Component, request: SignInRequest) {
-  const { email, password, returnUrl, refresh, error } = request
+  const { email, password, returnUrl, refresh, error, reason } = request
   const { landing } = router.currentRoute.value.query
   const model: AccountModel = {
     email: email ?? '',
@@ -64,6 +64,7 @@ function showAccountDialog(title: string, view: Component, request: SignInReques
     returnUrl,
     refresh,
     error,
+    reason,
   }
   showDialog(view, { title, props: { model } })
 }

@@ -66,7 +66,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
       const email = view.client ? undefined : await base.lastAddress()
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })
     })
-  }, stayHere())
+  }, { ...stayHere(), reason: res('LOGIN.TOSEND') })
   // Guests describe their business just before they send their first document, which then takes over the new taxes and style.
   on('start-described', ({ tax, template }) => {
     if (!project().id || !is(Draft) || project().isFrozen) return

@@ -19,6 +19,8 @@ export interface SignInRequest {
   /** After the sign-in, reload the data of the current screen instead of opening another one. */
   refresh?: boolean
   error?: string
+  /** Says above the fields why the user has to sign in. */
+  reason?: string
   /** Try to sign in without the dialog. */
   auto?: boolean
   userId?: string | null
