@@ -14,6 +14,7 @@ export function findBrowser() {
   if (here) return here
   console.log('Installing a browser for the tests...')
   const isDebianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
-  execSync(isDebianRoot ? 'apt-get update -qq && apt-get install -y -qq chromium' : 'npx playwright install chromium', { stdio: ['ignore', 'ignore', 'inherit'] })
+  // What they print is shown only if they fail.
+  execSync(isDebianRoot ? 'apt-get update -qq && apt-get install -y -qq chromium' : 'npx playwright install chromium', { stdio: ['ignore', 'ignore', 'pipe'] })
   return found()
 }

@@ -9,6 +9,8 @@ process.env.BILDORA_CONTROLS = '1'
 process.env.VITE_SUPPORT_EMAIL = 'support@bildora.example'
 process.env.VITE_ASSISTANT_EMAIL = 'assistant@bildora.example'
 process.env.VITE_DEMO_BANK = '1'
+// Log files get no colours.
+if (!process.stdout.isTTY && !process.env.FORCE_COLOR) process.env.NO_COLOR = '1'
 install()
 const { findBrowser } = await import('./browser.js')
 
@@ -28,7 +30,7 @@ try {
   // Fails when the build fails. `npm start` would go on with the last build.
   build()
   product = await startProduct()
-  await run('npx vitest run --reporter=minimal --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data })
+  await run('npx vitest run --reporter=default --silent=passed-only --config e2e/vitest.config.ts', { BILDORA_URL: product.url, BILDORA_DATA: product.data })
 } catch (failure) {
   console.error(`\n${failure.message}`)
   process.exitCode = 1
