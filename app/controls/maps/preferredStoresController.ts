@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { authPersistence } from '../../core/device/authPersistence'
 import { showError } from '../../core/dialogs/errors'
+import { confirmDelete, deleteQuestion } from '../../core/dialogs/messages'
 import { broadcast, on } from '../../core/events'
 import { getMessageFromRes } from '../../core/http/serverErrorText'
 import { debounceRunner } from '../../core/records/debounceRunner'
@@ -60,7 +61,10 @@ export function preferredStoresController() {
     return items
   }))
 
-  const removePreferredStore = (store: PreferredStore) => preferredStoresService.removeUserPreferredStoreWithConfirm(store, load)
+  async function removePreferredStore({ id, banner, name }: PreferredStore) {
+    if (!await confirmDelete({ caption: res('SETTINGS.FAVORITE'), confirmMsg: deleteQuestion(banner || name) })) return
+    await underWait(() => preferredStoresService.removeUserPreferredStore(id)).then(load, showError)
+  }
 
   /** Each move waits for the one before, so that two quick clicks on an arrow move a store by two places. */
   let lastMove = Promise.resolve()

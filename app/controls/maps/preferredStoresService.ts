@@ -1,8 +1,4 @@
-import { showError } from '../../core/dialogs/errors'
 import { http } from '../../core/http/http'
-import { confirmDelete, deleteQuestion } from '../../core/dialogs/messages'
-import { res } from '../../core/texts/texts'
-import { underWait } from '../../core/dialogs/waits'
 
 /** A store, a chain of stores or a business that the user prefers. Id 0 means a suggestion that is not stored. */
 export interface PreferredStore {
@@ -30,15 +26,4 @@ export const preferredStoresService = {
   },
 
   removeUserPreferredStore: (id: number) => http.delete(`userpreferredstores/${id}`),
-
-  async removeUserPreferredStoreWithConfirm(store: PreferredStore, done: () => void) {
-    const confirmMsg = deleteQuestion(store.banner || store.name)
-    if (!await confirmDelete({ caption: res('SETTINGS.FAVORITE'), confirmMsg })) return
-    try {
-      await underWait(() => preferredStoresService.removeUserPreferredStore(store.id))
-      done()
-    } catch (failure) {
-      showError(failure)
-    }
-  },
 }
