@@ -4,71 +4,90 @@ import { normalizePath } from 'vite'
 
 const app = normalizePath(`${import.meta.dirname}/../app`)
 
-/** Returns a test for whether a module is among these files, or imported by them, directly or indirectly. */
-function modulesOf(...files) {
-  const all = new Set()
-  return (id, build) => {
-    const add = (module) => {
-      if (all.has(module)) return
-      all.add(module)
-      build.getModuleInfo(module)?.importedIds.forEach(add)
-    }
-    if (!all.size) for (const file of files) add(`${app}/${file}`)
-    return all.has(id)
-  }
-}
-
-/** The frame around every screen, and the first screen: two files instead of fifty. */
-const isOfFrame = modulesOf('main.ts')
-// main.ts stays out: controls.html loads the same file, and would start the application, too.
-const isInFrame = (id, build) => isOfFrame(id, build) && id !== `${app}/main.ts`
-const isInFirstScreen = modulesOf('home/HomeScreen.vue', 'header/HeaderPanel.vue', 'header/HeaderContent.vue', 'menu/ChatButton.vue')
-/** Modules that the first screen shows next, and dialogs that it preloads. */
-const isBesideFirst = modulesOf('business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts')
-
-/** Screens that share only a few modules with documents. */
-const isInDays = modulesOf('agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue')
-const isInReports = modulesOf('reports/ReportsScreen.vue')
-const isInList = modulesOf('client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'settings/SettingsScreen.vue')
-const isInLightRoom = (...module) => [isBesideFirst, isInDays, isInReports, isInList].some((test) => test(...module))
-
-/** Screens that clients open from a mail. */
 const documentScreens = ['invoicing/EstimateScreen.vue', 'invoicing/InvoiceScreen.vue']
-const isInSent = modulesOf(...documentScreens)
-const isInPayment = modulesOf('payments/ClientPayment.vue')
+/** The screens that clients open from a mail. */
 export const sentScreens = [...documentScreens, 'payments/ClientPayment.vue']
-/** The parts of these screens that only the business sees. */
-const isInEditor = modulesOf('invoicing/ownerParts.ts', 'documents/DocumentHistory.vue')
-const isInPictures = modulesOf('documents/DocumentPictures.vue', 'images/ScrubPicture.vue')
 
 const otherScreens = readdirSync(app, { recursive: true }).map(normalizePath).filter((file) => /(?<!Estimate|Invoice)Screen\.vue$/.test(file))
-const isDocument = /(Job|MaterialList|Lead|BidResponse|Request|Form|Payments|PaymentReceived|Project\w+)Screen\.vue$/
-const isInOtherScreen = modulesOf(...otherScreens)
-const isInOtherRoom = modulesOf(...otherScreens.filter((file) => !isDocument.test(file)))
+const showsDocument = /(Job|MaterialList|Lead|BidResponse|Request|Form|Payments|PaymentReceived|Project\w+)Screen\.vue$/
 
-/** Returns the file for a module that documents need, depending on their part that needs it and on other screens that use it. */
-function documentFile(...module) {
-  const isEdited = isInEditor(...module) || isInDays(...module) && isInReports(...module)
-  const isPaid = isInPayment(...module)
-  const isSent = isInSent(...module) || isPaid && (isEdited || isInOtherRoom(...module))
-  if (isPaid && !isSent) return 'payment'
-  const part = isSent ? 'sent' : isEdited ? 'editor' : isInPictures(...module) && 'pictures'
-  if (!part) return null
-  // Members of the business have loaded the first screen already, clients haven't.
-  if (isInFirstScreen(...module)) return isSent ? 'frame' : null
-  if (isBesideFirst(...module)) return isSent ? 'sent-beside' : null
-  return part + (isInLightRoom(...module) ? '-light' : isInOtherRoom(...module) ? '-parts' : isInOtherScreen(...module) ? '-documents' : '')
+/** The parts of the application. Each needs the modules that its files import, also over several steps. */
+const parts = {
+  frame: ['main.ts'],
+  firstScreen: ['home/HomeScreen.vue', 'header/HeaderPanel.vue', 'header/HeaderContent.vue', 'menu/ChatButton.vue'],
+  // What the first screen shows next, and the dialogs that it keeps ready.
+  besideFirst: ['business/ShowroomLink.vue', 'home/SearchPanel.vue', 'reports/YearPanel.vue', 'auth/signIn.ts'],
+  days: ['agenda/AgendaScreen.vue', 'timesheet/TimesheetScreen.vue'],
+  reports: ['reports/ReportsScreen.vue'],
+  lists: ['client/ClientsScreen.vue', 'invoicing/EstimatesScreen.vue', 'settings/SettingsScreen.vue'],
+  sent: documentScreens,
+  payment: ['payments/ClientPayment.vue'],
+  // What only the business sees of its estimates and invoices.
+  editor: ['invoicing/ownerParts.ts', 'documents/DocumentHistory.vue'],
+  pictures: ['documents/DocumentPictures.vue', 'images/ScrubPicture.vue'],
+  otherRooms: otherScreens.filter((file) => !showsDocument.test(file)),
+  otherScreens,
 }
 
-const sharedFile = (...module) => (isBesideFirst(...module) ? 'beside-first' : isInDays(...module) ? 'days' : isInLightRoom(...module) ? 'light-rooms' : 'shared')
-
-export const groups = [
-  { debugName: 'frame', name: (...module) => (isInFrame(...module) || documentFile(...module) === 'frame' ? 'frame' : null), priority: 3 },
-  { debugName: 'documents', includeDependenciesRecursively: false, name: documentFile, priority: 2.5 },
-  { debugName: 'first-screen', name: (...module) => (isInFirstScreen(...module) ? 'first-screen' : null), priority: 2 },
-  // Puts modules that many screens share into few files: otherwise large screens would load seventy, all listed in the frame.
-  { debugName: 'shared', test: /\/(app|model)\//, minShareCount: 12, name: sharedFile, priority: 1 },
+/**
+ * The files of the build: each module goes into the first one whose condition is true. `by` tells which parts need the module.
+ * isShared: only modules that many screens need; the others stay with their screens.
+ * isSplit: one file for each group of other screens that need the modules, so that these screens load little that they don't use.
+ */
+const files = [
+  // Every page begins with it. Clients open a document without having seen the first screen, so what both need is here, too.
+  { name: 'frame', holds: (by) => by.frame || (by.sent && by.firstScreen) },
+  // Only clients who pay online load it.
+  { name: 'payment', holds: (by) => by.payment && !by.sent },
+  // With the frame, the dashboard comes in two files in place of fifty.
+  { name: 'first-screen', holds: (by) => by.firstScreen },
+  // Members have loaded these two by the time they open a document.
+  { name: 'sent-beside', holds: (by) => by.besideFirst && by.sent },
+  { name: 'beside-first', holds: (by) => by.besideFirst, isShared: true },
+  // Estimates and invoices: first what clients load on slow phones, then what only the business needs.
+  { name: 'sent', holds: (by) => by.sent, isSplit: true },
+  { name: 'editor', holds: (by) => by.editor, isSplit: true },
+  { name: 'pictures', holds: (by) => by.pictures, isSplit: true },
+  // Calendar, hours, reports and lists open without what only documents need.
+  { name: 'days', holds: (by) => by.days, isShared: true },
+  { name: 'light-rooms', holds: (by) => by.lightRooms, isShared: true },
+  { name: 'shared', holds: () => true, isShared: true },
 ]
+
+const modules = {}
+/** Returns which parts need a module: { frame: true, firstScreen: false, ... } */
+function needOf(id, build) {
+  const add = (all, module) => {
+    if (all.has(module)) return all
+    all.add(module)
+    build.getModuleInfo(module)?.importedIds.forEach((imported) => add(all, imported))
+    return all
+  }
+  const by = {}
+  for (const [part, entries] of Object.entries(parts)) {
+    modules[part] ??= entries.reduce((all, file) => add(all, `${app}/${file}`), new Set())
+    by[part] = modules[part].has(id)
+  }
+  // The page of all controls shares the frame, but must not start the application.
+  by.frame &&= id !== `${app}/main.ts`
+  by.lightRooms = by.days || by.reports || by.lists
+  // What two distant parts need, documents mostly need, too: it lies with them.
+  by.editor ||= by.days && by.reports
+  by.sent ||= by.payment && (by.editor || by.otherRooms)
+  return by
+}
+
+const othersOf = (by) => (by.lightRooms ? '-light' : by.otherRooms ? '-parts' : by.otherScreens ? '-documents' : '')
+
+/** The files as the bundler wants them. */
+export const groups = files.map((file, i) => ({
+  debugName: file.name, priority: files.length - i,
+  name(id, build) {
+    const by = needOf(id, build)
+    return files.find(({ holds }) => holds(by)) === file ? file.name + (file.isSplit ? othersOf(by) : '') : null
+  },
+  ...file.isShared ? { test: /\/(app|model)\//, minShareCount: 12 } : { includeDependenciesRecursively: false },
+}))
 
 /** Returns the chunks that contain these modules, with all chunks that they import. */
 export function chunksWith(bundle, modules) {
