@@ -20,19 +20,19 @@ type Listener = (payload: never) => void
 type Payload<Name extends keyof Events> = undefined extends Events[Name] ? [payload?: Events[Name]] : [payload: Events[Name]]
 
 const listeners = shallowReactive(new Map<string, Listener[]>())
-const heard = (name: string) => toRaw(listeners).get(name) ?? []
+const listenersOf = (name: string) => toRaw(listeners).get(name) ?? []
 
 /** Adds a listener. Removed when the calling component, controller or effect scope ends, or by calling the returned function. */
 export function on<Name extends keyof Events>(name: Name, listener: (payload: Events[Name]) => void) {
-  listeners.set(name, [...heard(name), listener])
-  const off = () => { listeners.set(name, heard(name).filter((other) => other !== listener)) }
+  listeners.set(name, [...listenersOf(name), listener])
+  const off = () => { listeners.set(name, listenersOf(name).filter((other) => other !== listener)) }
   if (getCurrentScope()) onScopeDispose(off)
   return off
 }
 
 /** Calls all listeners of an event, in the order of their registration. If one throws, the error is reported and the others still run. */
 export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: Payload<Name>) {
-  for (const listener of heard(name)) {
+  for (const listener of listenersOf(name)) {
     try {
       listener(payload as never)
     } catch (failure) {

@@ -9,7 +9,7 @@ import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
-import { stayHere, validateLogin } from '../core/user/signedIn'
+import { stayOnScreen, validateLogin } from '../core/user/signedIn'
 
 /** Controller for the phone's permissions, the deletion of the account, help bubbles and the debug screen. */
 export function advancedController() {
@@ -39,7 +39,7 @@ export function advancedController() {
       denyContacts()
     },
     openOSAppSettings: nativeBridge.openOSAppSettings,
-    deleteAll: () => validateLogin(deleteAllData, stayHere()),
+    deleteAll: () => validateLogin(deleteAllData, stayOnScreen()),
 
     getAdvancedFeatures: () => !!authPersistence.getValue('AdvancedFeatures'),
     enableAdvancedFeatures() {

@@ -27,7 +27,7 @@ import { newestOnly } from '../core/records/newestOnly'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { serverUrls } from '../core/http/serverUrls'
 import { res } from '../core/texts/texts'
-import { stayHere, validateLogin } from '../core/user/signedIn'
+import { stayOnScreen, validateLogin } from '../core/user/signedIn'
 import { chooseTrades, confirmPublishItem, handleCustomItemError } from '../products/customItemActions'
 import { isAdministrator } from '../products/isAdministrator'
 import { productService } from '../products/productService'
@@ -202,6 +202,6 @@ export function templateEditController() {
     move: (element: FormElement, delta: -1 | 1) => moveElement(project.design, element, delta),
     canSave: () => view.isLoaded && !!project.name?.trim(),
     accessRights: isAdministrator() ? itemConstants.accessRights : itemConstants.getAccessRightsNonPublic(),
-    save: () => validateLogin(save, stayHere()),
+    save: () => validateLogin(save, stayOnScreen()),
   })
 }

@@ -36,7 +36,7 @@ function readBrowser(key: string): unknown {
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
 /** Keys that can be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
-const spare = /^ls\.LocalCache-\d*-(?!unsent-)/
+const deletable = /^ls\.LocalCache-\d*-(?!unsent-)/
 
 function writeBrowser(key: string, value: unknown) {
   const write = () => {
@@ -47,8 +47,8 @@ function writeBrowser(key: string, value: unknown) {
       return false // The storage is full.
     }
   }
-  if (write() || spare.test(`ls.${key}`)) return
-  for (const name of Object.keys(storage!)) if (spare.test(name)) storage!.removeItem(name)
+  if (write() || deletable.test(`ls.${key}`)) return
+  for (const name of Object.keys(storage!)) if (deletable.test(name)) storage!.removeItem(name)
   if (!write() && identity.includes(key) && !nativeBridge.isApp()) broadcast('storage-full')
 }
 

@@ -11,7 +11,7 @@ const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()) }))
 const keyOf = (url: string, query?: object) => url + (query ? JSON.stringify(query) : '')
 
 /** Adds an entry. All entries are deleted half a minute after the first one was added. */
-function hold(entries: Map<string, Entry>, key: string, entry: Entry) {
+function addEntry(entries: Map<string, Entry>, key: string, entry: Entry) {
   if (!entries.size) setTimeout(() => entries.clear(), 30_000)
   entries.set(key, entry)
 }
@@ -25,10 +25,10 @@ export const httpCacheService = {
     // Read before the request: if the user changes meanwhile, the response goes into the old map, which isn't used any more.
     const { entries } = cache
     const key = keyOf(url, query)
-    const held = entries.get(key)
-    if (held) return held.data as T
+    const cached = entries.get(key)
+    if (cached) return cached.data as T
     const data = http.get<T>(url, query)
-    hold(entries, key, { url, data })
+    addEntry(entries, key, { url, data })
     data.catch(() => { if (entries.get(key)?.data === data) entries.delete(key) })
     return data
   },
@@ -37,7 +37,7 @@ export const httpCacheService = {
     const { entries } = cache
     try {
       const data = await http.post<T>(url, body, query)
-      hold(entries, keyOf(url, query), { url: `${url}/${(data ?? body)?.id}`, data: data ?? body })
+      addEntry(entries, keyOf(url, query), { url: `${url}/${(data ?? body)?.id}`, data: data ?? body })
       return data
     } catch (failure) {
       httpCacheService.clear(url)
@@ -48,7 +48,7 @@ export const httpCacheService = {
   async put<T>(url: string, body?: T, query?: object) {
     const { entries } = cache
     const data = await http.put<T>(url, body, query).finally(() => httpCacheService.clear(url))
-    hold(entries, keyOf(url, query), { url, data: data ?? body })
+    addEntry(entries, keyOf(url, query), { url, data: data ?? body })
     return data
   },
 

@@ -11,11 +11,11 @@ import { language } from '../texts/texts'
 export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
 
 /** Requests that write something, but not because a guest has entered data. */
-const harmless = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|(unsubscribe|schedule)\/.+))$/
+const writesWithoutInput = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|(unsubscribe|schedule)\/.+))$/
 
 /** Whether a request saves data that a guest has entered. */
 export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
-  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !harmless.test(`${method} ${url}`)
+  !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !writesWithoutInput.test(`${method} ${url}`)
 
 /** Sends a request and returns the response. `http` calls this and handles the failures. */
 export async function ask<T>(request: Request): Promise<Answer<T>> {
@@ -31,7 +31,7 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
     const response = await transfer(address, message, patience)
     const { ok, status, statusText, headers } = response
     if (ok && bytes && headers.get('content-type')?.startsWith('text/html')) throw new Error(foreign)
-    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok || givenByOthers.includes(status))
+    const data = ok && bytes ? await response.blob() : parse(await response.text(), ok || proxyStatuses.includes(status))
     answer = { status, statusText, data, header: (name) => headers.get(name), config }
     if (ok) return answer
   } catch {
@@ -67,7 +67,7 @@ function addressOf(url: string, query: object) {
 /** Error for a response that isn't from our server: the sign-in page of a hotel's network, or the error page of a proxy. */
 const foreign = 'Not an answer of the server'
 /** Status codes that such a network or proxy can send. If the response isn't JSON, it isn't from our server. */
-const givenByOthers = [401, 403, 404, 502, 503, 504, 511]
+const proxyStatuses = [401, 403, 404, 502, 503, 504, 511]
 
 function parse(text: string, mustBeData: boolean) {
   try {

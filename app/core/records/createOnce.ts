@@ -8,11 +8,11 @@
  */
 export function createOnce() {
   let key = randomKey()
-  let tried: string | undefined
+  let lastContent: string | undefined
   return async <T>(create: (requestKey: string) => Promise<T>, content?: unknown) => {
-    const wanted = JSON.stringify(content)
-    if (wanted !== tried) key = randomKey()
-    tried = wanted
+    const newContent = JSON.stringify(content)
+    if (newContent !== lastContent) key = randomKey()
+    lastContent = newContent
     const answer = await create(key)
     key = randomKey()
     return answer
@@ -28,12 +28,13 @@ export function recordOnce<T extends object>(
   create: (record: T, requestKey: string) => Promise<T>, update: (record: T, before: T) => Promise<T>,
 ) {
   const once = createOnce()
-  let tried: string | undefined
-  let made: T | undefined
+  let firstContent: string | undefined
+  let created: T | undefined
   return async (record: T) => {
-    tried ??= JSON.stringify(record)
-    made ??= await once((requestKey) => create(record, requestKey))
-    return JSON.stringify(record) === tried ? made : update({ ...made, ...record, id: (made as { id?: unknown }).id }, made)
+    firstContent ??= JSON.stringify(record)
+    created ??= await once((requestKey) => create(record, requestKey))
+    if (JSON.stringify(record) === firstContent) return created
+    return update({ ...created, ...record, id: (created as { id?: unknown }).id }, created)
   }
 }
 

@@ -44,4 +44,4 @@ export function validateLogin(action: () => void, options: SignInRequest & Accou
 }
 
 /** Options for validateLogin: after the sign-in, the user stays on the current screen. */
-export const stayHere = () => ({ refresh: true, returnUrl: urlSimplified() })
+export const stayOnScreen = () => ({ refresh: true, returnUrl: urlSimplified() })
