@@ -32,13 +32,13 @@ class PlainGrid extends GridLayer {
 /** Adds the map pictures. Their server requires a referrer, but gets only the domain: the path of the address may open a document. */
 function drawPictures(map: Map) {
   const pictures = tileLayer(settings.mapTiles, { referrerPolicy: 'strict-origin' }).addTo(map)
-  let came = 0
-  pictures.on('loading', () => { came = 0 })
+  let loadedTiles = 0
+  pictures.on('loading', () => { loadedTiles = 0 })
   pictures.on('tileload', () => {
-    came++
+    loadedTiles++
     mapPictures.areSeen = true
   })
-  pictures.on('load', () => { if (!came) mapPictures.areSeen = false })
+  pictures.on('load', () => { if (!loadedTiles) mapPictures.areSeen = false })
 }
 
 /** Draws a map. No other file uses the map library. */

@@ -2,11 +2,11 @@ import { computed, onBeforeUnmount, onMounted, shallowRef, watch, type Ref } fro
 import { usePrinting } from '../../core/paper'
 
 /** Lists with up to this many rows keep all of them in the page, so that the browser's search finds them. */
-const most = 250
+const alwaysRendered = 250
 /** How close to the visible area rows are rendered, in pixels. */
 const margin = 300
 /** Time budget for adding rows in one frame, in milliseconds. */
-const turn = 12
+const frameBudget = 12
 
 interface Rows {
   count: () => number
@@ -36,8 +36,8 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   let fresh = 0
   let began = 0
 
-  function wanted(rows: number) {
-    if (rows <= most) return [0, rows]
+  function neededRange(rows: number) {
+    if (rows <= alwaysRendered) return [0, rows]
     const { top: start = 0, bottom = innerHeight } = box?.value?.getBoundingClientRect() ?? {}
     const [above, below] = [Math.max(start, 0) - margin, Math.min(bottom, innerHeight) + margin]
     let top = list.value!.firstElementChild!.getBoundingClientRect().top
@@ -65,7 +65,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
       while (heights.length < rows) heights.push(usual)
       near.value = around(from, to)
     }
-    const [start, end] = wanted(rows)
+    const [start, end] = neededRange(rows)
     if (to <= start || from >= end) from = to = start
     from = Math.max(from, start)
     to = Math.min(to, end)
@@ -87,7 +87,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
   // Forces the layout of new rows right now. Together with painting, it would take too long in the next frame.
   watch(near, () => {
     list.value?.getBoundingClientRect()
-    if (fresh) step = Math.max(1, Math.min(step + 2, Math.round(fresh * turn / (performance.now() - began))))
+    if (fresh) step = Math.max(1, Math.min(step + 2, Math.round(fresh * frameBudget / (performance.now() - began))))
     fresh = 0
   }, { flush: 'post' })
   watch(count, (now) => {
