@@ -7,7 +7,7 @@ import { hasEnd, isPaused } from '../../model/timesheet'
 import type { CalendarEntry } from '../calendar/calendarView'
 import type { EntryOptions } from '../calendar/calendarEvents'
 import { useNow } from '../calendar/now'
-import { newWorkLog, stepOn } from '../calendar/workLogEdition'
+import { newWorkLog, refreshTimer } from '../calendar/workLogEdition'
 import { pause, resume } from '../calendar/workTime'
 import { clientService } from '../client/clientService'
 import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
@@ -74,7 +74,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   })
 
   /** What the main button does. A timer that was given an end counts as finished. */
-  const step = computed(() => {
+  const mainAction = computed(() => {
     if (isReadOnly) return 'close'
     if (isAgenda || hasEnd(entry)) return 'save'
     return isPaused(entry) ? 'resume' : entry.id ? 'stop' : 'start'
@@ -86,10 +86,12 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   })
 
   /** Saves the entry and returns it. Returns undefined if that fails; the form then keeps everything that was typed. */
-  async function store(silent = !!options.readOnlyClient, step?: (timer: CalendarEntry) => void) {
+  async function store(silent = !!options.readOnlyClient, change?: (timer: CalendarEntry) => void) {
     const sent = deepClone(entry)
     try {
-      if (!isAgenda && entry.id && !hasEnd(entry)) await underWait(() => stepOn(sent, JSON.parse(before.value), step)).catch(handleError)
+      if (!isAgenda && entry.id && !hasEnd(entry)) {
+        await underWait(() => refreshTimer(sent, JSON.parse(before.value), change)).catch(handleError)
+      }
       const saved = await save(sent, silent) as CalendarEntry | undefined
       return { ...sent, ...saved?.id && { id: saved.id, comment: saved.comment ?? sent.comment } }
     } catch {
@@ -111,8 +113,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     return stored
   }
 
-  const steps = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, now.value) }
-  const act = () => storeAndClose(undefined, steps[step.value as keyof typeof steps])
+  const timerActions = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, now.value) }
+  const act = () => storeAndClose(undefined, timerActions[mainAction.value as keyof typeof timerActions])
 
   /** Returns a menu action that saves the entry, closes the popup and calls `next`. A running timer keeps running. */
   const then = (next: (stored: CalendarEntry) => unknown) => async () => {
@@ -125,7 +127,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     if (!entry.id) entry.rate = null
   })
   /** Returns the member for a record made from this entry. If the entry belongs to a team, that is the user. */
-  const whose = ({ assignee, assigneeGroupId, userId, impersonateUserId }: CalendarEntry) =>
+  const memberOf = ({ assignee, assigneeGroupId, userId, impersonateUserId }: CalendarEntry) =>
     assignee ?? (assigneeGroupId ? authPersistence.getUserId() : userId ?? impersonateUserId)
   const document = ({ clientId, propertyId }: CalendarEntry) => ({ project: { clientId, propertyId } })
   const isStored = () => isAgenda && !!entry.id
@@ -134,13 +136,13 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     {
       label: res('CLIENT.AGENDAEVENT'), visible: () => !isAgenda && isEditable(profile.agenda),
       callback: then((log) => broadcast('show-agenda-event', {
-        agenda: { title: '', userId: whose(log), clientId: log.clientId, propertyId: log.propertyId, projectId: log.projectId } as AgendaItem,
+        agenda: { title: '', userId: memberOf(log), clientId: log.clientId, propertyId: log.propertyId, projectId: log.projectId } as AgendaItem,
       })),
     },
     {
       label: res('QV.CREATEWORKLOG'), visible: () => isAgenda && isEditable(profile.timesheet),
       callback: then((item) => newWorkLog({
-        userId: whose(item), clientId: item.clientId, propertyId: item.propertyId, projectId: item.projectId,
+        userId: memberOf(item), clientId: item.clientId, propertyId: item.propertyId, projectId: item.projectId,
         startDate: item.startDate, durationSec: item.durationSec, comment: item.comment || item.title,
       })),
     },
@@ -192,10 +194,10 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   }
 
   return reactive({
-    entry, members, isAgenda, options, now, isReadOnly, step, canSave, more, act, keep, sendScheduleLink,
+    entry, members, isAgenda, options, now, isReadOnly, mainAction, canSave, more, act, keep, sendScheduleLink,
     // New hours always count as changed: the user may believe that the timer is already running.
     isChanged: () => !isReadOnly && ((!isAgenda && !entry.id) || JSON.stringify(entry) !== before.value),
-    canPause: () => step.value === 'stop',
+    canPause: () => mainAction.value === 'stop',
     pause: () => storeAndClose(true, (log) => pause(log)),
   })
 }

@@ -38,7 +38,7 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   // A colleague's private service can't be loaded, but the entry contains its name.
   const { productMappingId, productMappingName } = entry
   const shown = reactive<Shown>({ service: productMappingName ? { id: productMappingId, label: productMappingName } : undefined })
-  const sees = {
+  const canSee = {
     project: (isVisible(profile.jobs) || isVisible(profile.projects)) && (!readOnlyProject || (!!entry.projectId && !entry.bindToProject)),
     client: isVisible(profile.clients) && !readOnlyClient,
     service: !isAgenda && isVisible(profile.items),
@@ -58,13 +58,13 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
       if (isNewest()) shown[name] = found
     }, { immediate: true })
   }
-  follow('project', sees.project, (id) => projectService.getProjectItem(id))
+  follow('project', canSee.project, (id) => projectService.getProjectItem(id))
   // Without `clientName`, the user may not see the client. Don't load it: the refusal would show an error each time the popup opens.
   const hidden = entry.id && entry.clientName === undefined ? [entry.clientId, entry.propertyId] : []
   const getClient = async (id: number) => (hidden.includes(id) ? undefined : clientService.getClient(id))
   follow('client', isVisible(profile.clients), getClient)
   follow('property', isVisible(profile.clients), getClient)
-  follow('service', sees.service, async (id) => {
+  follow('service', canSee.service, async (id) => {
     const { label, customItemPrice } = await productService.getCustomItem(id)
     // New hours start with the service used last, so they need its price as well.
     if (!entry.id && entry.productMappingId === id) entry.serviceRate ??= customItemPrice
@@ -136,7 +136,7 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   }
 
   return reactive({
-    shown, sees, hasProperties: sees.client && !!profile.allowClientProperties,
+    shown, canSee, hasProperties: canSee.client && !!profile.allowClientProperties,
     selectProject: orJob(selectProject), selectClient: orJob(selectClient), selectProperty: orJob(chooseProperty), selectService,
     canSelectProject: !!entry.bindToProject || (!isReadOnly && !readOnlyProject),
   })

@@ -60,15 +60,15 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   // Debounced while the user drags. A slow drag loads nothing until the release, which forces a request.
   const fetching = debounceRunner(150)
   const newest = newestOnly()
-  let [lastCall, asked] = [0, '']
+  let [lastCall, lastRange] = [0, '']
   function fetchDays(isForced = false) {
     const { fetchTimesheet } = props
     if (!fetchTimesheet || isBar()) return
     const start = shownFrom()
     const end = addDays(endOf(start, strip.isOpen), 14)
     const range = `${start.toDateString()} ${end.toDateString()}`
-    if (isForced || (Date.now() - lastCall <= 250 && range !== asked)) {
-      asked = range
+    if (isForced || (Date.now() - lastCall <= 250 && range !== lastRange)) {
+      lastRange = range
       // If loading fails, the old totals stay.
       fetching.run(() => {
         const isNewest = newest()

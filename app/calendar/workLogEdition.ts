@@ -58,12 +58,12 @@ function workLogEdition(log: WorkLog, options?: Options) {
 
 const timerFields = ['startDate', 'durationSec', 'pauseDurationSec', 'lastPauseDate'] as const
 
-/** Loads the stored state of a timer, which another device may have changed, and then calls `step` on it. Keeps what was edited here. */
-export async function stepOn<T extends WorkLog>(log: T, known: WorkLog, step?: (log: T) => void) {
+/** Loads the stored state of a timer, which another device may have changed, and then calls `change` on it. Keeps what was edited here. */
+export async function refreshTimer<T extends WorkLog>(log: T, known: WorkLog, change?: (log: T) => void) {
   const [stored] = await timesheetService.getWorkLog({ workLogId: log.id! })
   const edited = changedFields(known, log)
   for (const field of timerFields) if (stored && !edited.includes(field)) log[field] = stored[field] as never
-  step?.(log)
+  change?.(log)
 }
 
 /** Opens hours in the popup or, with `pauseResume`, pauses or resumes their timer. */
@@ -72,7 +72,7 @@ export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, o
   const log = deepClone(item)
   try {
     await underWait(async () => {
-      await stepOn(log, item, isPaused(item) ? resume : pause)
+      await refreshTimer(log, item, isPaused(item) ? resume : pause)
       await timesheetService.updateWorkLog(log, item)
     })
   } catch (failure) {

@@ -16,7 +16,7 @@ const emptyPassword = () => ({ password: '', newPassword: '', confirmPassword: '
 export function accountController(back: () => void) {
   const { getEmail, getProvider, getUserName } = authPersistence
   const once = createOnce()
-  const tell = (msg: string) => alert({ caption: res('SETTINGS.ACCOUNT'), msg })
+  const showMessage = (msg: string) => alert({ caption: res('SETTINGS.ACCOUNT'), msg })
 
   const account = reactive({
     provider: computed(() => (getProvider() === ownProvider ? '' : getProvider() ?? '')),
@@ -47,7 +47,7 @@ export function accountController(back: () => void) {
     async lostMyPwd() {
       try {
         await underWait(() => authService.forgotPassword(account.storedEmail))
-        tell(res('LOGIN.CHECKEMAIL'))
+        showMessage(res('LOGIN.CHECKEMAIL'))
       } catch (failure) {
         showError(failure, { retry: account.lostMyPwd })
       }
@@ -59,7 +59,7 @@ export function accountController(back: () => void) {
       try {
         await underWait(() => authService.changeAccountEmail(account.email, account.emailPassword))
         account.emailPassword = ''
-        tell(res('LOGIN.EMAILCHOK'))
+        showMessage(res('LOGIN.EMAILCHOK'))
       } catch (failure) {
         showError(failure)
       }
