@@ -67,8 +67,8 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
   }
 
   /** Repeats the work until it succeeds. Rejects when the user gives up. */
-  const insist = (work: () => Promise<void>): Promise<void> => work().catch((failure) => new Promise((done, giveUp) => {
-    showError(failure, { retry: () => done(insist(work)), giveUp: () => giveUp(failure) })
+  const retryUntilDone = (work: () => Promise<void>): Promise<void> => work().catch((failure) => new Promise((done, giveUp) => {
+    showError(failure, { retry: () => done(retryUntilDone(work)), giveUp: () => giveUp(failure) })
   }))
 
   function add({ id: projectId, type, refId, images }: AttachmentOwner, result: UploadResult) {
@@ -151,7 +151,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     saveComment: ({ comment, ...attachment }: Attachment) => changeOne(attachment, async (image, { id }) => {
       await uploadService.updateUpload(image.imageId!, { comment }, id)
       image.comment = comment
-    }, insist),
+    }, retryUntilDone),
 
     /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */
     view(attachment: Attachment, readOnly?: boolean) {

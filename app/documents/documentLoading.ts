@@ -65,7 +65,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const ask = newestOnly()
 
   async function fetchProject(
-    id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded, tell = showError,
+    id = place.getActiveProjectId() ?? newEstimate, then: () => unknown = onProjectLoaded, report = showError,
   ): Promise<unknown> {
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
@@ -78,17 +78,17 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       const project = await shoppingListService.getShoppingItems(id, { preview: shell.fullScreen, ...style })
       if (!isNewest()) return
       // Something was typed and saved while this request was running, so its answer is outdated.
-      if (countStored() !== stored) return await fetchProject(undefined, then, tell)
+      if (countStored() !== stored) return await fetchProject(undefined, then, report)
       take(project)
       // Not `project`: records.project also has unsaved choices, such as another client, whose record is loaded here.
-      await Promise.all([loadRest(records.project!, invoice, isNewest, tell), dress(project)])
+      await Promise.all([loadRest(records.project!, invoice, isNewest, report), applyStyle(project)])
     } catch (failure) {
       if (!isNewest()) return
       loaded.value = isReadable.value = true
       const { status, data } = failure as { status?: number, data?: { banned?: boolean } }
       if (records.project) {
         records.project.priceDirty = false
-        return tell(failure, { retry: () => fetchProject(id, then) })
+        return report(failure, { retry: () => fetchProject(id, then) })
       }
       if (status === 404 || status === 403 || data?.banned) return showMissing({ status, data })
       return showError(failure, { retry: () => fetchProject(id, then) })
@@ -104,7 +104,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
 
   /** Applies the style, then shows an estimate. Invoices and pages for clients wait for loadRest(), as they also show payments. */
-  async function dress(project: Project) {
+  async function applyStyle(project: Project) {
     if (!applyTemplateStyle) return
     // If the style can't be loaded, the document is shown without it.
     await applyTemplateStyle(project).catch(() => {})
@@ -112,13 +112,13 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   }
 
   /** Loads the records around the document. If a request fails, its place stays empty, and an error message offers to try again. */
-  async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean, tell: typeof showError) {
+  async function loadRest(project: Project, invoice: Promise<InvoiceInfo> | undefined, isNewest: () => boolean, report: typeof showError) {
     const { clientId, frozenClientId, propertyId, showroomId } = project
     const shareId = project.shareId ?? undefined
     const client = (id?: number | null) => (id ? clientService.getClient(id, shareId) : undefined)
     const isStored = !!project.id && !isNewProjectId(project.id)
     const hasSources = flags.client && isStored && isOffer(project.typeId) && project.ownedSameTeam
-    const wanted = {
+    const requests = {
       invoice,
       eventLog: flags.eventLog && isSignedIn() && isStored ? projectService.getEventLog(keyOf(project)) : undefined,
       showroom: flags.showroom && showroomId ? showroomService.getShowroom(showroomId, shareId) : undefined,
@@ -133,8 +133,8 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
         ? projectService.getPaymentSourceProjects(project.id!).then(({ projectList }) => projectList)
         : undefined,
     }
-    const names = Object.keys(wanted) as (keyof typeof wanted)[]
-    const answers = await Promise.allSettled(names.map((name) => wanted[name]))
+    const names = Object.keys(requests) as (keyof typeof requests)[]
+    const answers = await Promise.allSettled(names.map((name) => requests[name]))
     if (!isNewest()) return
     const failures: unknown[] = []
     answers.forEach((answer, index) => {
@@ -147,7 +147,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
       records.showroom.canEdit = false
       if (records.showroom.logoId) wait.start()
     }
-    if (failures.length) tell(failures[0], { retry: () => fetchProject() })
+    if (failures.length) report(failures[0], { retry: () => fetchProject() })
     updateAmounts()
   }
 

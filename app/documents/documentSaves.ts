@@ -6,7 +6,7 @@ import { addPromise } from './pendingWrites'
  */
 export function documentSaves(store: () => Promise<unknown>, failed: (failure: unknown) => unknown) {
   let timer: ReturnType<typeof setTimeout> | undefined
-  let burst: { done: Promise<void>, end: () => void } | undefined
+  let waitingSave: { done: Promise<void>, end: () => void } | undefined
 
   function begin() {
     let end = () => {}
@@ -17,27 +17,27 @@ export function documentSaves(store: () => Promise<unknown>, failed: (failure: u
   /** Saves at once. Rejects with the server's response when that fails. */
   async function now() {
     clearTimeout(timer)
-    const { end } = burst ?? {}
-    burst = undefined
+    const { end } = waitingSave ?? {}
+    waitingSave = undefined
     try {
       await store()
     } finally {
       end?.()
     }
   }
-  const orSay = () => now().catch(failed)
+  const saveOrReport = () => now().catch(failed)
 
   return {
     now,
     /** Saves when nothing has changed for `delay` milliseconds. Resolves when that save has ended, successful or not. */
     later(delay = 250) {
-      burst ??= begin()
+      waitingSave ??= begin()
       clearTimeout(timer)
-      timer = setTimeout(orSay, delay)
-      return burst.done
+      timer = setTimeout(saveOrReport, delay)
+      return waitingSave.done
     },
-    isWaiting: () => !!burst,
+    isWaiting: () => !!waitingSave,
     /** Saves at once if a save is waiting. */
-    async finish() { if (burst) await orSay() },
+    async finish() { if (waitingSave) await saveOrReport() },
   }
 }

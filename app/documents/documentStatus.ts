@@ -24,7 +24,7 @@ import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { documentTitle } from './documentTitle'
-import { goesByItself } from './documentVersions'
+import { automaticStatuses } from './documentVersions'
 import { newInvoiceWanted } from './newInvoiceWanted'
 import { isOutdated, projectService } from './projectService'
 
@@ -101,7 +101,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
   /** Called when somebody else has changed the status meanwhile. Keeps their status, unless the user still wants to set the new one. */
   async function goOnFrom(now: Status, status: Status, isAsked: boolean) {
     const project = records.project!
-    const isOnItsWay = [now, project.status].every((one) => goesByItself.includes(one))
+    const isOnItsWay = [now, project.status].every((one) => automaticStatuses.includes(one))
     project.status = now
     broadcast('refresh')
     if (isOnItsWay || (isAsked && now !== Status.Deleted && await changeAllTheSame(now))) await applyStatus(status)

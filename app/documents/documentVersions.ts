@@ -19,9 +19,9 @@ import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
 
 /** Statuses that a sent document gets without a decision of the business or the client. */
-export const goesByItself: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
-/** Whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of goesByItself. */
-export const goesOnFrom = async (now: Status) => goesByItself.includes(now) || await changeAllTheSame(now)
+export const automaticStatuses: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
+/** Whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of automaticStatuses. */
+export const confirmNewStatus = async (now: Status) => automaticStatuses.includes(now) || await changeAllTheSame(now)
 
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
@@ -38,7 +38,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   const isDraft = () => !records.project || records.project.status === Status.Draft
   const isClientReadOnly = () => !isDraft() || !isEditable()
 
-  let copy: Promise<boolean> | undefined
+  let pendingVersion: Promise<boolean> | undefined
 
   /** Replaces a frozen document by its next version, which keeps the id. The sent version stays readable by its link. */
   async function makeVersion(project: Project) {
@@ -60,21 +60,21 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   }
 
   /** Makes the next version. If the status has changed since the page was loaded, the user is asked first: the client may have accepted. */
-  const versionOf = (project: Project): Promise<boolean> => makeVersion(project).catch(async (failure) => {
+  const makeVersionOrAsk = (project: Project): Promise<boolean> => makeVersion(project).catch(async (failure) => {
     const now = statusMeanwhile(failure)
     if (now === undefined) {
       showError(failure)
       return false
     }
     saved.take({ status: now })
-    if (await goesOnFrom(now)) return versionOf(project)
+    if (await confirmNewStatus(now)) return makeVersionOrAsk(project)
     broadcast('refresh')
     return false
   })
 
   /** Asks whether to edit a sent document. `isLate`: somebody else has sent or finished it while the user was typing. */
-  function isWanted({ status }: Project, isLate: boolean) {
-    if (isLate && status && !goesByItself.includes(status)) return changeAllTheSame(status)
+  function confirmEdit({ status }: Project, isLate: boolean) {
+    if (isLate && status && !automaticStatuses.includes(status)) return changeAllTheSame(status)
     if (!isLate && status === Status.Pending) return true
     const msg = isLate ? `${res('BD.SENTMEANWHILE')} ${res('QV.ENABLEEDITIONALERT')}` : res('QV.ENABLEEDITIONALERT')
     return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.EDIT', noText: 'QV.CANCEL' })
@@ -83,12 +83,12 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   async function canChange(isLate = false) {
     const { project } = records
     if (!project) return false
-    if (copy) return copy
+    if (pendingVersion) return pendingVersion
     if (!isFrozen(project)) return true
     // A request for bids can't be edited after sending: others answer what they have read.
-    if (project.typeId === ProjectType.BidRequest || !await isWanted(project, isLate)) return false
-    copy = versionOf(project).finally(() => { copy = undefined })
-    return copy
+    if (project.typeId === ProjectType.BidRequest || !await confirmEdit(project, isLate)) return false
+    pendingVersion = makeVersionOrAsk(project).finally(() => { pendingVersion = undefined })
+    return pendingVersion
   }
 
   /** Makes the document editable, then runs `edit`. Resolves to whether `edit` has run. */

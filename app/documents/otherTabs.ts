@@ -9,22 +9,22 @@ export const tellOtherTabs = () => authPersistence.setValue(key, Date.now())
 
 /** Calls `read` after another tab has saved a document, but not before this tab is visible. */
 export function followOtherTabs(read: () => unknown) {
-  const burst = debounceRunner(500)
+  const pause = debounceRunner(500)
   let isBehind = false
   function catchUp() {
     if (!isBehind || document.hidden) return
     isBehind = false
     read()
   }
-  function hear(event: StorageEvent) {
+  function noteChange(event: StorageEvent) {
     if (event.key !== `ls.${key}`) return
     isBehind = true
-    burst.run(catchUp)
+    pause.run(catchUp)
   }
-  globalThis.addEventListener?.('storage', hear)
+  globalThis.addEventListener?.('storage', noteChange)
   globalThis.document?.addEventListener('visibilitychange', catchUp)
   onScopeDispose(() => {
-    globalThis.removeEventListener?.('storage', hear)
+    globalThis.removeEventListener?.('storage', noteChange)
     globalThis.document?.removeEventListener('visibilitychange', catchUp)
   })
 }

@@ -6,16 +6,16 @@ import Panzoom from '@panzoom/panzoom'
  */
 export function zoomPan(element: HTMLElement, zoomed: (scale: number) => void) {
   const view = Panzoom(element, { minScale: 1, maxScale: 8, panOnlyWhenZoomed: true, step: 0.5 })
-  const tell = () => zoomed(view.getScale())
+  const reportScale = () => zoomed(view.getScale())
   const press = (event: MouseEvent) => (view.getScale() > 1 ? view.reset() : view.zoomToPoint(2.5, event, { animate: true }))
   const room = element.parentElement!
   room.addEventListener('wheel', view.zoomWithWheel, { passive: false })
   room.addEventListener('dblclick', press)
-  element.addEventListener('panzoomchange', tell)
+  element.addEventListener('panzoomchange', reportScale)
   return () => {
     room.removeEventListener('wheel', view.zoomWithWheel)
     room.removeEventListener('dblclick', press)
-    element.removeEventListener('panzoomchange', tell)
+    element.removeEventListener('panzoomchange', reportScale)
     view.destroy()
   }
 }

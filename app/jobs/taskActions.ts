@@ -56,9 +56,9 @@ export function taskActions(kind: TaskKind) {
   const canMove = () => isTeam() && !base.isReadOnly()
 
   /** Whether the user has already decided how to leave, so that no question about the draft is needed. */
-  let leaves = false
+  let skipsDraftQuestion = false
   function back() {
-    leaves = true
+    skipsDraftQuestion = true
     return base.back()
   }
 
@@ -83,7 +83,7 @@ export function taskActions(kind: TaskKind) {
     back: () => { base.back() },
     async beforeLeave() {
       const isLeftBehind = isShown() && isTeam() && is(Draft) && !project().parentProjectId && hasRight(getUserProfile().jobs)
-      if (leaves || !isLeftBehind) return true
+      if (skipsDraftQuestion || !isLeftBehind) return true
       // Closing the question keeps the draft as it is.
       const finalizes = await confirm({
         caption: res('QV.CONFIRM'), msg: res('JOB.CHANGECONFIRM'), yesText: 'JOB.FINALIZE', noText: 'BD.IGNORE', yesIsSafe: true,
@@ -110,7 +110,7 @@ export function taskActions(kind: TaskKind) {
     if (invoice && await makeReady()) leaveFor(`/invoice/${invoice}`)
   })
   function leaveFor(address: string) {
-    leaves = true
+    skipsDraftQuestion = true
     navigateTo(address)
   }
   const projectMaker = () => base.whenStored(async () => {
@@ -141,8 +141,8 @@ export function taskActions(kind: TaskKind) {
   const print = () => broadcast('print-project')
 
   async function moveIntoProject() {
-    leaves = true
-    leaves = await moveToProject(view)
+    skipsDraftQuestion = true
+    skipsDraftQuestion = await moveToProject(view)
   }
 
   return {

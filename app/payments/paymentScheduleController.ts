@@ -70,7 +70,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
 
   const loadOrSay = (): Promise<void> => load().catch((failure) => showError(failure, { retry: loadOrSay }))
 
-  const tell = () => {
+  const reportChange = () => {
     const balanceAmount = state.balanceChecked ? balance() : 0
     change({ items: state.items, balanceChecked: state.balanceChecked, balanceAmount })
   }
@@ -82,7 +82,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     rows().forEach((row, at) => {
       if (checked ? at <= index : at >= index) row.checked = checked
     })
-    tell()
+    reportChange()
   }
 
   const unsaved = new Set<PaymentScheduleDetail>()
@@ -108,7 +108,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   function edit(row: PaymentScheduleDetail, changes: PaymentScheduleDetail) {
     Object.assign(row, changes)
     unsaved.add(row)
-    tell()
+    reportChange()
     pause.run(() => saveRows().catch(showError))
   }
 
@@ -117,7 +117,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     await saveRows()
     await work()
     await load()
-    tell()
+    reportChange()
   }).catch(showError)
 
   async function setType(typeId: PaymentScheduleType) {
@@ -126,7 +126,7 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   }
 
   // A document that is loaded again has lost the client's ticks, so they are passed on again.
-  on('project/loaded', () => { if (given.paid !== undefined && state.typeId !== undefined) tell() })
+  on('project/loaded', () => { if (given.paid !== undefined && state.typeId !== undefined) reportChange() })
 
   if (given.showHeader) {
     leaveWhenSaved(saveRows)

@@ -127,8 +127,8 @@ export function customItemController() {
   /** Removes only the line if the item was opened from one: the item stays in the catalogue. */
   async function remove() {
     if (!await confirmDelete({ confirmMsg: deleteQuestion(item.label) })) return
-    const gone = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
-    await underWait(gone).then(() => leave(), showError)
+    const removeStored = () => (line.exists() ? line.remove() : productService.deleteCustomItem(item.customItemId!))
+    await underWait(removeStored).then(() => leave(), showError)
   }
 
   const unitOptions = (each: TextKey, only?: string | null) => allUnits

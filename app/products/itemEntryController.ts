@@ -154,13 +154,13 @@ export function itemEntryController({ known, selector, projectId, documentTax, o
   }
 
   /** Searches all sources while the business has no items of its own, so that the list isn't empty. */
-  async function lookWhereSomethingIs() {
+  async function searchAllIfNoOwnItems() {
     const own = itemProviderFilter.build(ItemProvider.MyItems, providerOptions)
     const found = await productService.searchProducts({ selector: own, limit: 1 }).catch(() => null)
     if (found?.length === 0 && itemProvider.value === ItemProvider.MyItems) lookAt(ItemProvider.All)
   }
   const hasOthers = providerOptions.allowProviders || providerOptions.allowTemplates
-  if (!selector && hasOthers && itemProvider.value === ItemProvider.MyItems) lookWhereSomethingIs()
+  if (!selector && hasOthers && itemProvider.value === ItemProvider.MyItems) searchAllIfNoOwnItems()
 
   const history = shallowRef<(PastQuantity | PastPrice)[]>([])
   async function loadHistory() {
