@@ -63,8 +63,8 @@ function errorsOf(failure: Answer): AccountErrors {
   const { status, data, config } = failure
   const [first] = Object.values<string[]>(data?.ModelState ?? {}).flat()
   if (first) {
-    const of = (field: string): string | undefined => data.ModelState[`model.${field}`]?.[0]
-    const errors = { email: of('Email'), password: of('Password'), confirmPassword: of('ConfirmPassword') }
+    const messageOf = (field: string): string | undefined => data.ModelState[`model.${field}`]?.[0]
+    const errors = { email: messageOf('Email'), password: messageOf('Password'), confirmPassword: messageOf('ConfirmPassword') }
     return Object.values(errors).some(Boolean) ? errors : { email: first }
   }
   if (status === -1) return { whole: res('QV.NOINTERNET') }

@@ -16,8 +16,8 @@ const rights = {
 const mayMake = (action: string) => !(action in rights) || isEditable(getUserProfile()[rights[action as keyof typeof rights]])
 
 /** Returns whether to draw a panel: somebody must handle its event, and the user must have the right. Rows need at least one such tile. */
-export const isOfUse = ({ action, items }: DashboardPanel): boolean =>
-  (items ? items.some(isOfUse) : !action || (hasListener(action) && mayMake(action)))
+export const isUsable = ({ action, items }: DashboardPanel): boolean =>
+  (items ? items.some(isUsable) : !action || (hasListener(action) && mayMake(action)))
 
 export function openPanel({ action, options }: DashboardPanel, payload: object | undefined = options) {
   if (!action) return

@@ -96,12 +96,12 @@ export function reportsController() {
   const choice = { assignee: remembered<string>('ReportAssignee', ''), assigneeGroupId: remembered<number>('ReportAssigneeGroupId', 0) }
   const members = memberFilter('report', reactive(choice) as Assigned)
 
-  const narrowed = (): ReportFilter => ({
+  const chosenFilters = (): ReportFilter => ({
     assignee: members.record.assignee || null, assigneeGroupId: members.record.assigneeGroupId || null,
     accountId: account.id || null, projectId: project.id || null, clientId: client.id || null,
     propertyId: (client.id && property.id) || null,
   })
-  const wish = (): ReportFilter => ({ startDate: period.start.toISOString(), endDate: period.end.toISOString(), ...narrowed() })
+  const query = (): ReportFilter => ({ startDate: period.start.toISOString(), endDate: period.end.toISOString(), ...chosenFilters() })
 
   const answer = shallowRef<Answer>()
   const failure = ref('')
@@ -110,19 +110,19 @@ export function reportsController() {
   async function answerOf(name: ReportTab): Promise<Answer> {
     if (name === 'graph') {
       const start = new Date(year.value, 0, 1)
-      const { accountId: _, ...around } = narrowed()
+      const { accountId: _, ...around } = chosenFilters()
       const months = { startDate: start.toISOString(), endDate: lastOfTheYear(start).toISOString() }
       return { chart: invoiceChart(await reportsService.getReport({ ...months, ...around }), new Date()) }
     }
     if (name === 'transactions') {
-      const [simple, operations] = await Promise.all([reportsService.getSimpleReport(wish()), reportsService.getOperations(wish())])
+      const [simple, operations] = await Promise.all([reportsService.getSimpleReport(query()), reportsService.getOperations(query())])
       return { simple, operations }
     }
-    const { startDate, endDate } = wish()
+    const { startDate, endDate } = query()
     if (name === 'balance') return { accounts: await reportsService.getBalanceReport({ startDate, endDate }) }
     const showsAccount = name === 'detailed' && account.id
     const [lines, accounts] = await Promise.all([
-      reportsService.getLines(name, wish()),
+      reportsService.getLines(name, query()),
       showsAccount ? reportsService.getBalanceReport({ startDate, endDate, accountId: account.id }) : undefined,
     ])
     return { lines, accounts }
@@ -143,7 +143,7 @@ export function reportsController() {
   for (const event of ['refresh', 'back-online', 'timesheet/changed'] as const) on(event, load)
   Promise.all(Object.values(filters).map(({ ready }) => ready)).then(() => {
     load()
-    watch(() => [tab.value, year.value, JSON.stringify(wish())], load)
+    watch(() => [tab.value, year.value, JSON.stringify(query())], load)
   })
 
   watch(tab, (name) => updateUrl(`/reports/${name}`))
@@ -188,7 +188,7 @@ export function reportsController() {
     async download() {
       const kind = tab.value === 'transactions' ? 'transaction' : tab.value as ReportKind
       try {
-        await underWait(() => reportsService.exportCsv(kind, wish()))
+        await underWait(() => reportsService.exportCsv(kind, query()))
       } catch (error) {
         showError(error)
       }

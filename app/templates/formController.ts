@@ -79,7 +79,7 @@ export function formController() {
   }
 
   // The "Edit" button needs this id. If the request fails, the button stays hidden.
-  if (quaformId) formService.getHistory(quaformId).then(({ productMappingId }) => { view.productMappingId = productMappingId }, () => {})
+  if (quaformId) formService.getCatalogueItem(quaformId).then((item) => { view.productMappingId = item.productMappingId }, () => {})
 
   // The suggestions beside the template load in the background.
   if (!shell.iframe) {

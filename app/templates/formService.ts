@@ -35,7 +35,7 @@ export const formService = {
   },
 
   /** Returns the id of the catalogue item that belongs to a template. */
-  getHistory: (id: number | string) => http.get<{ productMappingId?: number }>(`projecthistory/${id}`, { limit: 4 }),
+  getCatalogueItem: (id: number | string) => http.get<{ productMappingId?: number }>(`projecthistory/${id}`, { limit: 4 }),
 
   calculate: ({ scene, items, ...project }: Project, projectId: Id, preferredStoreId?: number | null) =>
     http.post<Calculation>('calc', project, { projectId, preferredStoreId }),
@@ -49,10 +49,10 @@ export const formService = {
     http.get<{ images: Attachment[] }>(`uploadlist/${refId}`, { type, projectId }),
 
   /** Returns rows of tiles, such as suggested templates, to show beside a template or the backlog. */
-  getAside(pannel: AsidePanel, path?: Id, projectId?: Id) {
+  getAside(panel: AsidePanel, path?: Id, projectId?: Id) {
     const { landing, trade } = router.currentRoute.value.query
     return http.get<{ aside: Dashboard }>(path ? `aside/${path}` : 'aside', {
-      projectId, pannel, ver: version, lang: language.value,
+      projectId, pannel: panel, ver: version, lang: language.value,
       landing: landing ?? authPersistence.getValue('landing'), trade: trade ?? authPersistence.getValue('trade'),
     })
   },
