@@ -7,7 +7,7 @@ import type { Availabilities, Schedule } from '../../model/schedule'
 import { isAbandoned } from '../auth/leaving'
 import { businessZone } from '../business/businessZone'
 import { tellMembers } from '../business/notifications'
-import { attempts, crowd } from '../core/attempts'
+import { attempts, perAddressLimit } from '../core/attempts'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check, notFound, Refusal } from '../core/refusal'
@@ -82,7 +82,7 @@ export function schedule(house: House) {
 
   /** Books or confirms a time. Check and booking are one transaction, so that two clients can't book the same time. */
   route('PUT schedule/:shareId', 'public', (ask) => {
-    tries.count(ask.who, crowd)
+    tries.count(ask.who, perAddressLimit)
     const { dateTime, durationSec } = check(slot, ask.body)
     const link = linkOf(ask.params.shareId)
     const item = agenda.get(link.agenda)

@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { emailFault, passwordFault, typed } from './accounts'
+import { emailFault, passwordFault, formText } from './accounts'
 import { leavingTable } from './leaving'
 import { attempts } from '../core/attempts'
 import { bearerOf } from '../core/callers'
@@ -12,7 +12,7 @@ import { say, type TextKey } from '../core/texts'
 import { endAllSignIns } from '../core/tokens'
 import { userInfo } from './user'
 
-const passwords = v.object({ OldPassword: typed, NewPassword: typed, ConfirmPassword: typed })
+const passwords = v.object({ OldPassword: formText, NewPassword: formText, ConfirmPassword: formText })
 
 /** Routes by which users change or delete their own account. */
 export function ownAccount(house: House) {
@@ -47,7 +47,7 @@ export function ownAccount(house: House) {
 
   route('POST Account/ChangeEmail', 'account', async (ask) => {
     const { user } = ask.caller
-    const { Email, Password } = check(v.object({ Email: typed, Password: typed }), ask.body)
+    const { Email, Password } = check(v.object({ Email: formText, Password: formText }), ask.body)
     const email = Email.trim()
     const { provider } = db.get<{ provider: string | null }>(sql`select provider from user where id = ${user}`)!
     // Users of another sign-in provider have no password here.

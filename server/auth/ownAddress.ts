@@ -8,9 +8,9 @@ import type { Frame } from '../core/frame'
 export const addressTable = (db: Database) => db.run(sql`create table if not exists ownaddress (
   user integer primary key references user, email text not null collate nocase)`)
 
-export function showAddress({ db, addressShown }: Frame, user: number) {
+export function confirmAddress({ db, addressConfirmed }: Frame, user: number) {
   db.run(sql`insert or replace into ownaddress select id, email from user where id = ${user}`)
-  for (const follow of addressShown) follow(user)
+  for (const follow of addressConfirmed) follow(user)
 }
 
 /** Returns the account with this email address, if the address is confirmed. */

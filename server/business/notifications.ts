@@ -66,7 +66,7 @@ export function notifications({ route, db }: House) {
     const sent = settings.notifs ?? []
     // Topics that the request doesn't name keep their settings, which another page may have changed.
     const others = (JSON.parse(stored) as NotificationSettings).notifs ?? []
-    const notifs = [...sent, ...others.filter(({ typeId }) => !sent.some((wish) => wish.typeId === typeId))]
+    const notifs = [...sent, ...others.filter(({ typeId }) => !sent.some((setting) => setting.typeId === typeId))]
     db.run(sql`insert or replace into notification values (${place.workspace}, ${place.user}, ${merged(stored, { ...settings, notifs })})`)
     return wishesOf(db, place)
   })

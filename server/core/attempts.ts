@@ -1,7 +1,7 @@
 import { Refusal } from './refusal'
 
 /** Limit per minute and network address for requests by which nobody can guess secrets: a whole office may share one address. */
-export const crowd = 300
+export const perAddressLimit = 300
 
 /** Limits how often something can be tried per minute, or in a number of `minutes`. Slows down guessing, for example of passwords. */
 export function attempts(minutes = 1) {

@@ -53,14 +53,14 @@ export function addOwnWorkspace(db: Database, user: number) {
 }
 
 /** Returns the workspace for a user's own records: the current one if they own it, else another one of their own, never an employer's. */
-export function homeOf(db: Database, user: number) {
+export function ownWorkspaceOf(db: Database, user: number) {
   const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${user}`)!
   return isOwner(db, workspace, user) ? workspace : ownWorkspace(db, user) ?? addOwnWorkspace(db, user)
 }
 
 /** Switches a user who has left a business to their own workspace. */
 const goHome = (db: Database, user: number) => db.transaction(() => {
-  db.run(sql`update user set workspace = ${homeOf(db, user)} where id = ${user}`)
+  db.run(sql`update user set workspace = ${ownWorkspaceOf(db, user)} where id = ${user}`)
 })
 
 export const bearerOf = (headers: IncomingHttpHeaders) => /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1]

@@ -22,7 +22,7 @@ export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
   /** The latest request, and the latest one of another user. */
   let [newest, other] = [{ who: '', at: -Infinity }, { who: '', at: -Infinity }]
 
-  function hear(who: string) {
+  function noteRequest(who: string) {
     if (who !== newest.who) other = newest
     newest = { who, at: performance.now() }
   }
@@ -40,7 +40,7 @@ export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
   }
 
   return <T>(who: string, work: () => T) => new Promise<T>((answer, refuse) => {
-    hear(who)
+    noteRequest(who)
     oneEach(who, async () => {
       let rest = 0
       await oneAtOnce(who, () => {

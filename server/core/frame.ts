@@ -60,7 +60,7 @@ export interface Frame {
   /** Called when a guest signs in: moves data that is not in `tables` to the account. */
   takenOver: ((guest: number, account: number, workspace: number) => void)[]
   /** Called when an account has proved that its email address is its own. */
-  addressShown: ((user: number) => void)[]
+  addressConfirmed: ((user: number) => void)[]
   /** The entries of the attention list, by room. */
   attention: Attention[]
   /** Which other records share links open: the link of a document also opens its client. */

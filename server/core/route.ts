@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest, HTTPMethods } from 'fastify'
 import { isEditable, isVisible } from '../../model/accessRights'
 import type { Section } from '../../model/user'
-import { attempts, crowd } from './attempts'
+import { attempts, perAddressLimit } from './attempts'
 import { callerOf, type Caller } from './callers'
 import type { Database } from './database'
 import { forbidden, Refusal } from './refusal'
@@ -74,7 +74,7 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
         const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
-          const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, crowd))
+          const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, perAddressLimit))
           if (!admits(door, method, caller)) return reply.send()
           // Pages that are being printed have their own queue: they block the printer for others, so they must not wait for the user's
           // requests.

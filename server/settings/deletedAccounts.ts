@@ -34,11 +34,11 @@ async function removeAccount(db: Database, folder: string, user: number) {
     // Includes businesses that the user has left. Those with other owners keep the user's records and name.
     const all = db.all<{ workspace: number }>(sql`select workspace from colleague where user = ${user}`).map(({ workspace }) => workspace)
     const own = all.filter((workspace) => String(ownersOf(db, workspace)) === String(user))
-    const stays = own.length < all.length
+    const keepsName = own.length < all.length
     db.run(sql`update user set guest = null, name = null, email = null, password = null, provider = null, location = null,
-      settings = ${stays ? { firstName: userNames(db, [user]).get(user) } : {}} where id = ${user}`)
+      settings = ${keepsName ? { firstName: userNames(db, [user]).get(user) } : {}} where id = ${user}`)
     db.run(sql`update landing set user = null where user = ${user}`)
-    if (!stays) db.run(sql`delete from message where user = ${user} or receiver = ${user}`)
+    if (!keepsName) db.run(sql`delete from message where user = ${user} or receiver = ${user}`)
     for (const table of tablesWith(db, 'user')) {
       if (!['message', 'leaving'].includes(table) && !tablesWith(db, 'workspace').includes(table)) remove(db, keys, table, sql`user = ${user}`)
     }

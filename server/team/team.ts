@@ -149,20 +149,20 @@ export function team(house: House) {
     if (!isBoss && (id || !profileOf(db, { workspace, user: caller.user }).canInvite)) throw forbidden()
     if (!businessIn(db, workspace)) throw new Refusal(400, 'businessFirst')
     // Only owners can set roles and rates.
-    const wish = isBoss ? sent : { email: sent.email, phone: sent.phone, role: TeamRole.Employee }
+    const fields = isBoss ? sent : { email: sent.email, phone: sent.phone, role: TeamRole.Employee }
     const email = sent.email?.trim() || null
     const phone = sent.phone?.trim() || null
     if (email ? !emailValidator.isValid(email) : !phone) throw new Refusal(400, email ? 'badEmail' : 'invalid', 'phone')
 
     const entry = entryFor(workspace, id, { email, phone })
     const isActive = !!entry.user && !entry.deleted
-    change(ask, entry, { ...wish, email, phone, ...entry.deleted && { deleted: false, suspended: false } })
+    change(ask, entry, { ...fields, email, phone, ...entry.deleted && { deleted: false, suspended: false } })
     const key = newSecret()
     if (!isActive) {
       db.run(sql`update colleague set invitation = ${hashOf(key)}, invitedUntil = ${Date.now() + invitedFor}, invitedBy = ${caller.user}
         where id = ${entry.id}`)
     }
-    tell(ask, workspace, { email, phone }, isActive ? undefined : key)
+    sendInvitation(ask, workspace, { email, phone }, isActive ? undefined : key)
     return { id: entry.id }
   })
 
@@ -180,7 +180,7 @@ export function team(house: House) {
   }
 
   /** Sends an invitation by mail or text message. Without the key `joinTeam`, the person is already a member and gets a normal link. */
-  function tell(ask: MemberAsk, workspace: number, { email, phone }: Pick<TeamMember, 'email' | 'phone'>, joinTeam?: string) {
+  function sendInvitation(ask: MemberAsk, workspace: number, { email, phone }: Pick<TeamMember, 'email' | 'phone'>, joinTeam?: string) {
     const { language, request, caller } = ask
     const to = (email ?? phone)!
     countMail(house, ask, to)
