@@ -14,7 +14,7 @@ import { onDocument } from '../documents/documentStore'
 import { colleaguesIn, membersOf } from '../team/colleagues'
 import { calendarOf, shownMembers, type Shown } from './shownMembers'
 
-const wish = v.object({
+const querySchema = v.object({
   startDate: moment, endDate: moment, projectId: optionalNumber, clientId: optionalNumber, impersonateUserId: optionalNumber,
   impersonateGroupId: optionalNumber,
 })
@@ -41,7 +41,7 @@ export function agenda({ route, db, agenda, attention }: House) {
 
   route('GET agenda', 'agenda', (ask): AgendaAnswer => {
     const { query } = ask
-    const { startDate, endDate, projectId, clientId, ...whose } = check(wish, withoutEmpty(query))
+    const { startDate, endDate, projectId, clientId, ...whose } = check(querySchema, withoutEmpty(query))
     const isNarrow = whose.impersonateUserId || whose.impersonateGroupId
     const { items } = agenda.list(ask, {
       where: allOf(

@@ -120,15 +120,15 @@ export function schedule(house: House) {
     return agenda.get(agenda.create(ask, { ...time, clientId }).id)
   }
 
-  function on(action: ShareAction, work: (ask: MemberAsk, wish: ShareRequest, client: number) => void) {
+  function on(action: ShareAction, work: (ask: MemberAsk, message: ShareRequest, client: number) => void) {
     shareActions.set(action, (ask) => {
       if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
-      const wish = check(shareRequestRecord, ask.body)
+      const message = check(shareRequestRecord, ask.body)
       // Members may also write to clients whom they only see because an appointment was assigned to them.
-      const { clientId: id } = wish
+      const { clientId: id } = message
       if (!id || !kinds.get('client')!(ask, [id]).size) throw notFound()
-      work(ask as MemberAsk, wish, id)
-      if (wish.updateEmailPhone) clients.learn(ask, id, wish.email ? { email: wish.email } : { tel1: wish.phone })
+      work(ask as MemberAsk, message, id)
+      if (message.updateEmailPhone) clients.learn(ask, id, message.email ? { email: message.email } : { tel1: message.phone })
     })
   }
   function send(ask: MemberAsk, { email, phone, subject, body, urlLabel }: ShareRequest, path?: string) {
@@ -136,20 +136,20 @@ export function schedule(house: House) {
     else textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path })
   }
 
-  on(ShareAction.SendAppointmentToClient, (ask, wish) => {
-    agenda.own(ask, wish.agendaId)
-    send(ask, wish)
+  on(ShareAction.SendAppointmentToClient, (ask, message) => {
+    agenda.own(ask, message.agendaId)
+    send(ask, message)
   })
   for (const [status, ...actions] of [
     [ToSchedule, ShareAction.ShareScheduleEmail, ShareAction.ShareScheduleSMS],
     [ToConfirm, ShareAction.ShareScheduleConfirmationEmail, ShareAction.ShareScheduleConfirmationSMS],
   ] as const) {
-    for (const action of actions) on(action, (ask, wish, client) => {
-      const item = appointment(ask, wish, status)
+    for (const action of actions) on(action, (ask, message, client) => {
+      const item = appointment(ask, message, status)
       const share = newSecret()
       const { workspace, user } = ask.caller
       db.run(sql`insert into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
-      send(ask, wish, `/schedule/${share}`)
+      send(ask, message, `/schedule/${share}`)
     })
   }
 }

@@ -17,7 +17,7 @@ function laterMonth(day: string, months: number) {
 }
 
 /** Returns the days of a series `count` days, weeks, months or years after its first day. Only a week can have several. */
-function turn({ frequency, repeatDays }: Repetition, first: string, count: number) {
+function daysOfRound({ frequency, repeatDays }: Repetition, first: string, count: number) {
   if (frequency === RepeatFrequency.Daily) return [laterDay(first, count)]
   if (frequency === RepeatFrequency.Monthly) return [laterMonth(first, count)]
   if (frequency === RepeatFrequency.Yearly) return [laterMonth(first, 12 * count)]
@@ -36,16 +36,16 @@ export function laterStarts(item: Repetition, timeZone?: string, businessZone = 
   const start = new Date(startDate)
   const first = dayIn(start, timeZone)
   const [there, clock] = clockIn(start, businessZone).split('T')
-  const ahead = daysBetween(first, there)
+  const dayOffset = daysBetween(first, there)
   const last = dayIn(new Date(repeatUntil), timeZone)
   const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
   const starts: Date[] = []
   const most = mostTimes(item)
   for (let count = 0; ; count += step) {
-    const days = turn(item, first, count)
+    const days = daysOfRound(item, first, count)
     for (const day of days) {
       if (day > last) return starts
-      if (day > first) starts.push(momentIn(`${laterDay(day, ahead)}T${clock}`, businessZone))
+      if (day > first) starts.push(momentIn(`${laterDay(day, dayOffset)}T${clock}`, businessZone))
       if (starts.length >= most) throw new Refusal(400, 'longSeries', String(most))
     }
   }

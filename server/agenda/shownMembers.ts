@@ -7,8 +7,8 @@ export interface Shown { impersonateUserId?: number | null, impersonateGroupId?:
 
 /** Returns the requested member or the members of the team, without those whose appointments the caller may not see. */
 export function shownMembers(db: Database, caller: Caller, { impersonateUserId: member, impersonateGroupId: team }: Shown) {
-  const wanted = team ? teamsNamed(db, [team]).get(team)?.members ?? [] : [member ?? caller.user]
-  return wanted.filter((user) => isAbout(db, caller, user, 'agenda'))
+  const members = team ? teamsNamed(db, [team]).get(team)?.members ?? [] : [member ?? caller.user]
+  return members.filter((user) => isAbout(db, caller, user, 'agenda'))
 }
 
 /**
@@ -17,9 +17,9 @@ export function shownMembers(db: Database, caller: Caller, { impersonateUserId: 
  */
 export function calendarOf(db: Database, workspace: number, users: number[]) {
   const [people, staff] = [users, membersIn(db, workspace)].map((list) => sql`select value from json_each(${list})`)
-  const isLeft = users.some((user) => isOwner(db, workspace, user)) ? sql`endDate > ${new Date()} and case when assigneeGroupId is null
+  const ofFormerMembers = users.some((user) => isOwner(db, workspace, user)) ? sql`endDate > ${new Date()} and case when assigneeGroupId is null
     then ifnull(cast(assignee as integer), user) not in (${staff})
     else not exists (select 1 from teammate where team = assigneeGroupId and teammate.user in (${staff})) end` : sql`0`
   return sql`(assigneeGroupId in (select team from teammate where user in (${people}))
-    or (assigneeGroupId is null and ifnull(cast(assignee as integer), user) in (${people})) or (${isLeft}))`
+    or (assigneeGroupId is null and ifnull(cast(assignee as integer), user) in (${people})) or (${ofFormerMembers}))`
 }

@@ -16,11 +16,11 @@ interface Row { file: number | null, rotation: number, ext: string | null, fileN
 /** Adds the routes that send uploaded pictures and files. Whoever knows the id of an upload may load it, even without signing in. */
 export function uploadFiles({ route, db, settings }: House) {
   const folder = join(settings.data, 'uploads')
-  const shown = pictures(folder)
+  const pathOf = pictures(folder)
   const misses = attempts()
 
   route('GET uploads/blank-sign.jpg', 'public', async ({ request }, reply) =>
-    answer(request, reply, await shown({ file: null, rotation: 0 }, '.jpg'), '.jpg'))
+    answer(request, reply, await pathOf({ file: null, rotation: 0 }, '.jpg'), '.jpg'))
 
   /** Returns an upload. Limits how many wrong ids somebody may try, because knowing an id is enough to load the file. */
   function find(who: string, where: Sql) {
@@ -36,7 +36,7 @@ export function uploadFiles({ route, db, settings }: House) {
     const upload = find(who, sql`id = ${id}`)
     if (ext === '.jpg' || ext === '.png') {
       const size = width ? { width: Number(width), height: Number(height) } : undefined
-      const path = await shown(upload, ext, size).catch(() => undefined)
+      const path = await pathOf(upload, ext, size).catch(() => undefined)
       if (path) return answer(request, reply, path, ext)
     }
     // All other files are sent as they were uploaded, also those that have the extension of a picture but can't be read as one.
@@ -49,7 +49,7 @@ export function uploadFiles({ route, db, settings }: House) {
     const [, id, width, height] = /^(\d+)-(\d+)x(\d+)\.jpg$/.exec(params.name) ?? []
     const isPublic = db.get(sql`select id from item where id = ${id} and accessRight = ${ItemAccess.Public}`)
     const upload = find(who, sql`kind = 'productpic' and ${isPublic ? sql`record` : sql`id`} = ${id}`)
-    const path = await shown(upload, '.jpg', { width: Number(width), height: Number(height) }).catch(() => undefined)
+    const path = await pathOf(upload, '.jpg', { width: Number(width), height: Number(height) }).catch(() => undefined)
     if (!path) throw notFound()
     return answer(request, reply, path, '.jpg')
   })

@@ -104,7 +104,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
         arrivals.push({ file, fileName: filename.slice(-512), ext: extOf(filename) })
       }
       if (!arrivals.length) throw new Refusal(400, 'invalid', 'file')
-      for (const arrival of arrivals) await look(arrival, query.convert === '1' || kindOf(params.type) === 'productpic')
+      for (const arrival of arrivals) await readPhotoData(arrival, query.convert === '1' || kindOf(params.type) === 'productpic')
       const about = await uploads.holderOf(params.type).describe?.(ask, join(folder, String(arrivals[0].file), 'original'))
       return { arrivals, about, ...check(remark, { comment }) }
     } catch (failure) {
@@ -116,7 +116,7 @@ export function uploads({ route, db, tables, uploads, settings }: House) {
     }
   }
 
-  async function look(arrival: Arrival, isPicture: boolean) {
+  async function readPhotoData(arrival: Arrival, isPicture: boolean) {
     if (!isPicture && arrival.ext !== '.jpg') return
     const shot = await readShot(join(folder, String(arrival.file), 'original'))
     if (!shot && isPicture) throw new Refusal(400, 'notPicture', arrival.fileName)

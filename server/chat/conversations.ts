@@ -21,7 +21,7 @@ import { addMessage, firstWords, summary, type Message, type Thread } from './me
 import { people } from './people'
 
 const channelRecord = record({ name: text(1024), clientId: optionalNumber, projectId: optionalNumber })
-const wanted = v.object({
+const querySchema = v.object({
   name: text(1024), clientId: v.optional(requiredNumber), projectId: v.optional(requiredNumber), forceNew: v.optional(v.string()),
 })
 
@@ -120,7 +120,7 @@ export function conversations(house: House) {
   /** Returns the channel about a client or document, and adds the caller to it. The first request creates it. */
   route('POST conversations', 'user', (ask) => {
     const { caller: { user, workspace } } = ask
-    const { name, clientId, projectId, forceNew } = check(wanted, ask.query)
+    const { name, clientId, projectId, forceNew } = check(querySchema, ask.query)
     if (clientId) clients.member(ask, clientId)
     if (projectId && !documents.isOwn(ask, documents.read(ask, projectId).id)) throw notFound()
     const about = projectId ? sql`projectId = ${projectId}` : sql`clientId = ${clientId} and projectId is null`

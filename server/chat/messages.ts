@@ -61,9 +61,9 @@ export function addMessage(db: Database, message: Pick<Message, 'user'> & Partia
     values (${user}, ${receiver}, ${channel}, ${client}, ${fromClient}, ${msg}, ${uploadGroup}, ${createdOn}, ${errorMsg}, ${eventType}, ${event})`)
 }
 
-const wish = v.object({ take: v.optional(requiredNumber, -1) })
+const querySchema = v.object({ take: v.optional(requiredNumber, -1) })
 /** Returns how many of the latest messages are requested. A negative number means all. */
-export const latestOf = ({ query }: Ask) => check(wish, query).take
+export const latestOf = ({ query }: Ask) => check(querySchema, query).take
 
 const content = v.object({ msg: text(8192), uploadGroupId: optionalNumber })
 

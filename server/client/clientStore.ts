@@ -25,7 +25,7 @@ export function clientStore(frame: Frame) {
   /** Refuses callers who may not change a client. */
   const own = (ask: Ask, id: number) => { clients.own(ask, id) }
   /** Queries for the clients of all documents and appointments that the caller may see. */
-  const naming: ((ask: Ask) => Sql)[] = []
+  const visibleClientQueries: ((ask: Ask) => Sql)[] = []
   const merging: ((ask: Ask, from: number, to: number) => void)[] = []
   const merged: ((client: number) => void)[] = []
   const clients = resource(frame, 'client', {
@@ -37,7 +37,7 @@ export function clientStore(frame: Frame) {
     drafts: { until: 'name', used: namedElsewhere },
     shared: {
       sees: [...reached, 'email', 'businessId'],
-      toMembers: { sees: [...reached, 'businessId'], named: (ask) => naming.map((ids) => ids(ask)).reduce((before, next) => sql`${before} union ${next}`, sql`select null`) },
+      toMembers: { sees: [...reached, 'businessId'], named: (ask) => visibleClientQueries.map((ids) => ids(ask)).reduce((before, next) => sql`${before} union ${next}`, sql`select null`) },
     },
 
     save({ ask, old, next }) {
@@ -86,12 +86,12 @@ export function clientStore(frame: Frame) {
       and 2 = (select count(*) from pragma_table_info(entry.name) where name in ('workspace', ${column}))`)
     const inData = (field: string) => (to: number) => sql`data = json_set(data, ${`$.${field}`}, ${to})`
     return [
-      { table: identifier('client'), client: sql`parentClientId`, naming: inData('parentClientId') },
+      { table: identifier('client'), client: sql`parentClientId`, setClient: inData('parentClientId') },
       ...tablesWith('client').map(({ name }) =>
-        ({ table: identifier(name), client: sql`client`, naming: (to: number) => sql`client = ${to}` })),
+        ({ table: identifier(name), client: sql`client`, setClient: (to: number) => sql`client = ${to}` })),
       // The column `clientId` has an index; without it, all records of the business have to be read.
       ...tablesWith('data').map(({ name, hasColumn }) => ({
-        table: identifier(name), client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)`, naming: inData('clientId'),
+        table: identifier(name), client: hasColumn ? sql`clientId` : sql`cast(data ->> 'clientId' as integer)`, setClient: inData('clientId'),
       })),
     ]
   }
@@ -107,14 +107,14 @@ export function clientStore(frame: Frame) {
     ...clients,
 
     /** Replaces the id of one client by that of another in the records of all rooms. */
-    hand(from: number, to: number) {
+    moveRecords(from: number, to: number) {
       const own = sameBusiness(from)
-      for (const { table, client, naming } of references()) db.run(sql`update ${table} set ${naming(to)} where ${own} and ${client} = ${from}`)
+      for (const { table, client, setClient } of references()) db.run(sql`update ${table} set ${setClient(to)} where ${own} and ${client} = ${from}`)
       for (const follow of merged) follow(to)
     },
 
     /** Members who may see a document or an appointment also see its client: each room adds a query for the ids of these clients. */
-    naming,
+    visibleClientQueries,
 
     /** Called before (`merging`) and after (`merged`) all records of one client are given to another. */
     merging, merged,
@@ -135,8 +135,8 @@ export function clientStore(frame: Frame) {
       if (isEditable(caller.rights.clients, client, caller.user)) clients.put(client.id, contact)
     },
 
-    /** Sets the status of a client after a step of their documents: clients.note(project.clientId, ClientStatus.EstimateSent) */
-    note(id: number | null | undefined, status: ClientStatus) {
+    /** Sets the status of a client after a step of their documents: clients.setStatus(project.clientId, ClientStatus.EstimateSent) */
+    setStatus(id: number | null | undefined, status: ClientStatus) {
       const client = clients.get(id)
       // A deleted client can still answer what was sent before, but stays deleted.
       if (client && !client.deleted && client.status !== status) clients.put(client.id, { status })

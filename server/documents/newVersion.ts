@@ -14,7 +14,7 @@ import { notesOfBoth, type StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
 import { addLines, contentOf, uploadTypes } from './newDocument'
 
-const edits: Partial<Record<ProjectType, DocumentEvent>> = {
+const editEvents: Partial<Record<ProjectType, DocumentEvent>> = {
   [ProjectType.Invoice]: DocumentEvent.InvoiceEdited, [ProjectType.WorkJob]: DocumentEvent.JobEdited,
 }
 
@@ -33,20 +33,20 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
 
   const { caller } = ask
   const owner = { workspace: caller.workspace, user: old.userId }
-  const aside = documents.add(owner, { ...old, status: ProjectStatus.Canceled, replacedBy: old.id })
+  const sentCopy = documents.add(owner, { ...old, status: ProjectStatus.Canceled, replacedBy: old.id })
   db.run(sql`update project set share = null where id = ${old.id}`)
-  db.run(sql`update project set share = ${old.shareId} where id = ${aside.id}`)
-  const ids = uploads.copy(uploadTypes, old.id, { ...owner, id: aside.id })
+  db.run(sql`update project set share = ${old.shareId} where id = ${sentCopy.id}`)
+  const ids = uploads.copy(uploadTypes, old.id, { ...owner, id: sentCopy.id })
   const copied = (signature: Project['signClient']) =>
     signature && { ...signature, imageId: ids.get(Number(signature.imageId)), scrubId: ids.get(Number(signature.scrubId)) }
-  documents.put(aside.id, {
-    design: withUploads(aside.design, ids), signClient: copied(old.signClient), signContractor: copied(old.signContractor),
+  documents.put(sentCopy.id, {
+    design: withUploads(sentCopy.design, ids), signClient: copied(old.signClient), signContractor: copied(old.signContractor),
   })
 
   const stored = documents.lines.of(old.id)
   const items = (hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items) ?? stored
-  documents.lines.move(old.id, aside.id)
-  documents.lines.count(aside.id, aside)
+  documents.lines.move(old.id, sentCopy.id)
+  documents.lines.count(sentCopy.id, sentCopy)
   // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
   const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
   addLines(house, ask, old.id, items, (line) => entries.get(String(line.id)))
@@ -59,6 +59,6 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   documents.lines.count(old.id, changed)
   // What the removed lines billed can be invoiced again.
   freeWithLines(house, old.id, stored)
-  noteEvent(db, old.id, edits[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, aside.id)
+  noteEvent(db, old.id, editEvents[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, sentCopy.id)
   return old.id
 }

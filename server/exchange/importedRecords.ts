@@ -145,8 +145,8 @@ export function importedRecords(house: House) {
           // Data for undoing earlier imports is dropped: those have ended, and it would grow with each import.
           const former = isAgain ? row.before && JSON.parse(row.before) as Before : { values: {}, row: row && { ...row, before: null } }
           const before = former && JSON.stringify({ row: former.row, values: { ...part(written, record), ...former.values } })
-          const said = JSON.stringify({ ...row && JSON.parse(row.fields), ...fields })
-          write(kind, caller, { ...next, record: record.id, fields: said, before })
+          const importedFields = JSON.stringify({ ...row && JSON.parse(row.fields), ...fields })
+          write(kind, caller, { ...next, record: record.id, fields: importedFields, before })
           return record.id
         },
 

@@ -13,12 +13,12 @@ import type { MemberAsk } from '../core/route'
 import { mostLines } from '../documents/lineStore'
 import { importDocument } from './importDocument'
 import { importedRecords } from './importedRecords'
-import { columnsOf, keepers, rightsOf, type Cells } from './lists'
+import { columnsOf, lineSavers, rightsOf, type Cells } from './lists'
 import { firstLines, readList, type Column, type Row } from './listFile'
 
 const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
 /** Time budget for one portion of lines, in milliseconds. Other requests run before the next one. */
-const turn = 8
+const portionBudget = 8
 
 /** Adds the routes that import CSV files. */
 export function imports(house: House) {
@@ -28,8 +28,8 @@ export function imports(house: House) {
   db.run(sql`create index if not exists client_parent on client (parentClientId) where parentClientId is not null`)
   db.run(sql`create index if not exists comment_client on comment (clientId) where clientId is not null`)
   const records = importedRecords(house)
-  const [oneEach, looks] = [fewAtOnce(2), fewAtOnce(2)]
-  const firstLinesOf = ({ who, language }: MemberAsk, path: string) => looks(who, () => firstLines(path, language))
+  const [importsInTurn, previewsInTurn] = [fewAtOnce(2), fewAtOnce(2)]
+  const firstLinesOf = ({ who, language }: MemberAsk, path: string) => previewsInTurn(who, () => firstLines(path, language))
 
   uploads.heldBy('productlist', {
     find({ caller }, _record, upload) {
@@ -66,7 +66,7 @@ export function imports(house: House) {
     const layout = check(importLayout, ask.body)
     if (!rightsOf[layout.importType].every((section) => isEditable(ask.caller.rights[section]))) throw forbidden()
     if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
-    const count = await oneEach(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
+    const count = await importsInTurn(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
     return () => {
       db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`)
       return { count }
@@ -90,12 +90,12 @@ export function imports(house: House) {
     }
 
     const run = records.begin(ask)
-    const keep = keepers(house, ask, { run, accessRight, timeZone: timeZoneOf(db, ask.caller.user) })[importType]
+    const keep = lineSavers(house, ask, { run, accessRight, timeZone: timeZoneOf(db, ask.caller.user) })[importType]
     try {
       for await (const lines of portions()) {
         if (!await hasRoom(settings.data)) throw new Refusal(507, 'diskFull')
         await inPortions(db, () => {
-          const end = performance.now() + turn
+          const end = performance.now() + portionBudget
           while (lines.length && performance.now() < end) {
             const line = lines.shift()!
             const cells = cellsOf(columns, line)

@@ -33,10 +33,10 @@ function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: La
 }
 
 /** Starts a worker thread that reads a file, because a large one takes seconds. Returns the first message of the thread. */
-async function answerOf<Answer>(path: string, language: Language, wish: object) {
+async function answerOf<Answer>(path: string, language: Language, options: object) {
   if ((await stat(path)).size > largest) throw new Refusal(413, 'tooLarge')
   const thread = new Worker(new URL('./fileWorker.js', import.meta.url), {
-    env: {}, workerData: { path, ...wish }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
+    env: {}, workerData: { path, ...options }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
   const next = <Message>() => new Promise<Message>((resolve, reject) => {
     const fail = (failure: unknown) =>
@@ -52,9 +52,9 @@ async function answerOf<Answer>(path: string, language: Language, wish: object) 
 export const firstLines = async (path: string, language: Language) =>
   (await answerOf<{ lines: string[][] }>(path, language, { most: 10 })).answer.lines
 
-interface Wish { language: Language, columns: Column[], header?: boolean | null }
+interface ReadOptions { language: Language, columns: Column[], header?: boolean | null }
 /** Reads and checks all lines of a file. `file` is a hash of its content, and `portions` returns the lines step by step. */
-export async function readList(path: string, { language, columns, header }: Wish) {
+export async function readList(path: string, { language, columns, header }: ReadOptions) {
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
     columns, header, isEnglish: language === 'en',
   })

@@ -52,10 +52,11 @@ export type Cells = Partial<Record<number, string | number | null>>
 export const ownId = (client: number) => `bildora-${client}`
 const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?? '')?.[1]
 
-interface Wish { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
+interface SaverOptions { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
 
-/** Returns for each kind of list a function that saves one line: keepers(house, ask, wish).clientlist(cells, place) */
-export function keepers({ db, clients, notes }: House, { caller: { workspace, user } }: MemberAsk, { run, accessRight, timeZone }: Wish) {
+/** Returns for each kind of list a function that saves one line: lineSavers(house, ask, options).clientlist(cells, place) */
+export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk, { run, accessRight, timeZone }: SaverOptions) {
+  const { workspace, user } = caller
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
   /** Returns the fields that a line has for its record, or for the contact person of a client. */
   const pick = (cells: Cells, kind: ImportKind, of: 'field' | 'contact' = 'field'): Fields => Object.fromEntries(
@@ -69,12 +70,12 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
   }
   const contactOf = (client: number, name: unknown) => clients.find(sql`
     parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name))
-  const among = <Entry extends { id: number }>(entry?: Entry) => entry && { id: entry.id, last: {} }
+  const asKnown = <Entry extends { id: number }>(entry?: Entry) => entry && { id: entry.id, last: {} }
 
   /** The ids of items that already belong to a line of this file. */
-  const taken = new Set<number>()
+  const usedItems = new Set<number>()
   /** The other items by name, the oldest last. A cache, because thousands of lines may have the same name. */
-  const free = new Map<string, { id: number }[]>()
+  const unusedItems = new Map<string, { id: number }[]>()
   /** Finds items by name with an index: `found` is the name, and after a "\n" the description. "\v" is the character after "\n". */
   const itemsNamed = (found: string, hasId: boolean) => db.all<{ id: number }>(sql`
     select id from item where workspace = ${workspace} and (user = ${user} or accessRight <> ${ItemAccess.User})
@@ -84,10 +85,10 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
   function itemNamed(name: string, { uniqueId }: Place): Known | undefined {
     const found = plain(name)
     const key = `${found}\v${!!uniqueId}`
-    const items = free.get(key) ?? itemsNamed(found, !!uniqueId)
-    free.set(key, items)
-    while (items.length && taken.has(items.at(-1)!.id)) items.pop()
-    return among(items.at(-1))
+    const items = unusedItems.get(key) ?? itemsNamed(found, !!uniqueId)
+    unusedItems.set(key, items)
+    while (items.length && usedItems.has(items.at(-1)!.id)) items.pop()
+    return asKnown(items.at(-1))
   }
 
   return {
@@ -96,21 +97,21 @@ export function keepers({ db, clients, notes }: House, { caller: { workspace, us
       const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
         run.keep('client', { line: `contact of ${id}` }, contact, {
-          fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => among(contactOf(id, contact.name)),
+          fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => asKnown(contactOf(id, contact.name)),
         })
       }
       const msg = cells[ImportColumn.Comment]
       if (msg) {
         run.keep('comment', { line: `comment on ${id}` }, { msg }, {
           fresh: { clientId: id, createdOn: new Date().toISOString() },
-          known: () => among(notes.find(sql`clientId = ${id} and data ->> 'msg' = ${msg}`).at(0)),
+          known: () => asKnown(notes.find(sql`clientId = ${id} and data ->> 'msg' = ${msg}`).at(0)),
         })
       }
     },
 
     productlist(cells: Cells, place: Place) {
       const fields = { ...pick(cells, 'productlist'), accessRight }
-      taken.add(run.keep('item', place, fields, {
+      usedItems.add(run.keep('item', place, fields, {
         fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => itemNamed(String(cells[Name]), place),
       }))
     },

@@ -27,14 +27,14 @@ export function help(house: House) {
 
   function questions(filter: string | undefined, { skip, take }: v.InferOutput<typeof page>) {
     const isFound = filter ? sql`(${holds(filter)} or instr(lower(data ->> 'description'), ${filter.toLowerCase()}))` : sql`1`
-    const wanted = db.all<{ id: number, total: number }>(sql`
+    const found = db.all<{ id: number, total: number }>(sql`
       select id, count(*) over () as total from project where ${isAsked} and ${isFound} order by id desc limit ${take} offset ${skip}`)
     const rows = db.all<{ id: number, share: string, user: number, name: string, createdOn: string, votes: number }>(sql`
       select id, share, user, name, data ->> 'createdOn' as createdOn, ${votes} as votes from project
-      where id in (select value from json_each(${wanted.map(({ id }) => id)})) order by id desc`)
+      where id in (select value from json_each(${found.map(({ id }) => id)})) order by id desc`)
     const names = userNames(db, rows.map(({ user }) => user))
     const items = rows.map(({ share, user, ...row }): QuestionEntry => ({ ...row, shareId: share, isShared: true, owner: names.get(user) }))
-    return { items, total: wanted.at(0)?.total ?? 0 }
+    return { items, total: found.at(0)?.total ?? 0 }
   }
 
   route('GET questions', 'anyone', ({ query }) => {

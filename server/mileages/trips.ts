@@ -21,7 +21,7 @@ interface Row {
 }
 
 const fix = v.object({ dateTime: requiredMoment, latitude: requiredNumber, longitude: requiredNumber, deviceName: text(255) })
-const wish = v.object({
+const querySchema = v.object({
   ...page.entries, mileageId: optionalNumber, hideVal: v.optional(v.string()), deviceName: v.optional(v.string()),
   filter: v.optional(v.string()), startDate: moment, endDate: moment,
 })
@@ -63,31 +63,31 @@ export function trips(house: House) {
     return db.get<{ id: number }>(sql`select id from device where user = ${user} and name = ${name}`)!.id
   }
 
-  function columnsOf(one: Movement) {
-    if (one.kind === 'stay') return { ...one, kind: Kind.Stay, startOn: one.time, endOn: one.last, miles: 0 }
-    return { ...one.last, kind: Kind.Trip, startOn: one.start, endOn: one.last.time, miles: one.miles }
+  function columnsOf(movement: Movement) {
+    if (movement.kind === 'stay') return { ...movement, kind: Kind.Stay, startOn: movement.time, endOn: movement.last, miles: 0 }
+    return { ...movement.last, kind: Kind.Trip, startOn: movement.start, endOn: movement.last.time, miles: movement.miles }
   }
 
   /** Adds a position to the last trip or stay of a device, which keeps its id, or begins new ones. */
-  function move({ caller: { workspace, user } }: MemberAsk, device: number, position: Fix) {
+  function addPosition({ caller: { workspace, user } }: MemberAsk, device: number, position: Fix) {
     const last = db.get<{ id: number, state: string, latitude: number, longitude: number }>(sql`
       select id, state, latitude, longitude from movement where device = ${device} and state is not null order by id desc limit 1`)
     const before = last && JSON.parse(last.state) as Movement
     // Phones that were offline send their positions late. Trips only use positions in the right order.
     if (before && position.time < (before.kind === 'stay' ? before.last : before.last.time)) return
-    const all = follow(before, position)
-    const same = before && all.shift()
-    if (last && same) {
-      const { endOn, latitude, longitude, miles } = columnsOf(same)
+    const movements = follow(before, position)
+    const continued = before && movements.shift()
+    if (last && continued) {
+      const { endOn, latitude, longitude, miles } = columnsOf(continued)
       db.run(sql`update movement set endOn = ${endOn}, latitude = ${latitude}, longitude = ${longitude}, miles = ${miles},
-        state = ${all.length ? null : same} where id = ${last.id}`)
+        state = ${movements.length ? null : continued} where id = ${last.id}`)
     }
-    let from = same && columnsOf(same)
-    all.forEach((one, i) => {
-      const columns = columnsOf(one)
+    let from = continued && columnsOf(continued)
+    movements.forEach((movement, i) => {
+      const columns = columnsOf(movement)
       db.run(sql`insert into movement (workspace, user, device, kind, startOn, endOn, latitude, longitude, miles, fromLatitude, fromLongitude, state)
         values (${workspace}, ${user}, ${device}, ${columns.kind}, ${columns.startOn}, ${columns.endOn}, ${columns.latitude}, ${columns.longitude},
-          ${columns.miles}, ${from?.latitude}, ${from?.longitude}, ${i === all.length - 1 ? one : null})`)
+          ${columns.miles}, ${from?.latitude}, ${from?.longitude}, ${i === movements.length - 1 ? movement : null})`)
       from = columns
     })
   }
@@ -99,7 +99,7 @@ export function trips(house: House) {
     // If a phone's clock is ahead, a time in the future would make later positions be ignored.
     const time = Math.min(Date.parse(dateTime), Date.now())
     db.run(sql`insert or ignore into position values (${device}, ${time}, ${latitude}, ${longitude})`)
-    if (ask.query.manual !== 'true') move(ask, device, { time, latitude, longitude })
+    if (ask.query.manual !== 'true') addPosition(ask, device, { time, latitude, longitude })
     else db.run(sql`insert into movement (workspace, user, device, kind, startOn, endOn, latitude, longitude)
       values (${workspace}, ${user}, ${device}, ${Kind.Point}, ${time}, ${time}, ${latitude}, ${longitude})`)
     return { id: db.get<{ id: number }>(sql`select id from movement where device = ${device} order by id desc limit 1`)!.id }
@@ -132,7 +132,7 @@ export function trips(house: House) {
 
   route('GET location', 'user', (ask) => {
     const { caller: { user }, query } = ask
-    const { skip, take, filter, mileageId, hideVal, deviceName, startDate, endDate } = check(wish, withoutEmpty(query))
+    const { skip, take, filter, mileageId, hideVal, deviceName, startDate, endDate } = check(querySchema, withoutEmpty(query))
     const isTrip = sql`kind = ${Kind.Trip}`
     const inFilter = allOf(
       startDate && sql`endOn >= ${Date.parse(startDate)}`, endDate && sql`startOn < ${Date.parse(endDate) + 86_400_000}`,
@@ -142,16 +142,16 @@ export function trips(house: House) {
     // For a mileage, its own trips come first, whatever the filter says, and those of other mileages are left out. The mileage of another
     // member only shows its own trips.
     const isTheirs = mileageId && db.get(sql`select 1 from mileage where id = ${mileageId} and user <> ${user} and ${seenIn(ask.caller, 'mileages')}`)
-    const wanted = isTheirs ? sql`from movement where mileage = ${mileageId}` : sql`from movement where user = ${user} and ${mileageId
+    const source = isTheirs ? sql`from movement where mileage = ${mileageId}` : sql`from movement where user = ${user} and ${mileageId
       ? sql`(mileage = ${mileageId} or (mileage is null and ${inFilter}))` : inFilter}`
     const order = sql`order by ${mileageId ? sql`ifnull(mileage, 0) = ${mileageId} desc,` : sql``} startOn desc, id desc`
     // The names of places aren't stored, so a search has to look at each row.
-    const found = filter ? db.all<Row>(sql`select * ${wanted} ${order}`).filter((row) => isNamed(row, plain(filter))) : undefined
-    const rows = found?.slice(skip, skip + take + 1) ?? db.all<Row>(sql`select * ${wanted} ${order} limit ${take + 1} offset ${skip}`)
+    const found = filter ? db.all<Row>(sql`select * ${source} ${order}`).filter((row) => isNamed(row, plain(filter))) : undefined
+    const rows = found?.slice(skip, skip + take + 1) ?? db.all<Row>(sql`select * ${source} ${order} limit ${take + 1} offset ${skip}`)
     // Each trip is followed by the place where it began, so a page that would end with a trip gets one more row.
     const shown = rows.slice(0, rows[take - 1]?.kind === Kind.Trip ? take + 1 : take)
     const unit = distanceUnit(db, user)
-    const total = found?.length ?? db.get<{ total: number }>(sql`select count(*) as total ${wanted}`)!.total
+    const total = found?.length ?? db.get<{ total: number }>(sql`select count(*) as total ${source}`)!.total
     return { all: { items: shown.map((row) => entryOf(unit, row)), total } }
   })
 

@@ -24,7 +24,7 @@ import { tradesIn } from '../business/trades'
 const computed = ['customItemId', 'productMappingId', 'imageId', 'owned', 'services', 'customQuantity', 'inputQuantity', 'customName']
 const seen = Object.keys(customItemRecord.entries)
 
-interface Wish { search?: string | null, selector?: string | null, skip?: number, take?: number }
+interface ItemSearch { search?: string | null, selector?: string | null, skip?: number, take?: number }
 
 /** The catalogue: the items of every business, those that everybody sees, and the templates, which are items with a form behind them. */
 export function itemStore(frame: Frame, documents: Documents) {
@@ -108,7 +108,7 @@ export function itemStore(frame: Frame, documents: Documents) {
   }
 
   /** Returns the items that match a search and that the caller may see, the best ones first. */
-  function find(ask: Ask, { search, selector, skip = 0, take = 40 }: Wish): Stored[] {
+  function find(ask: Ask, { search, selector, skip = 0, take = 40 }: ItemSearch): Stored[] {
     const text = plain(search ?? '').trim()
     const { mine, team, others, wanted, name } = selected(selector)
     const { matches: holdsWords, distance } = searched(text, ask.language)

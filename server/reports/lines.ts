@@ -106,7 +106,7 @@ export function reportLines(house: House, ask: MemberAsk, period: Period, isWhol
       where draftOn is null and ${seen('mileages')} and ${within(period, { date: sql`date` })} order by date, id`),
     (some) => some.map((mileage) => ({ amount: times(mileage.distance, mileage.rate), ...mileage }))),
 
-    papers: (typeId: ProjectType.Estimate | ProjectType.Invoice) => named(
+    documents: (typeId: ProjectType.Estimate | ProjectType.Invoice) => named(
       db.all<Named & { id: number, date: string | null, status: ProjectStatus, name: string | null, total: number | null, details: string | null, tip: number | null, fee: number | null }>(sql`
         select id, user, data ->> 'issueDate' as date, status, name, clientId, parentProjectId as projectId, estimatedCostWithTax as total, details,
           (select sum(tip) from payment where payment.project = project.id and approved) as tip,

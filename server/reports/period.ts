@@ -16,12 +16,12 @@ const filter = v.object({
 
 /** Returns the filter of a report. Its period runs from the start of the first day to the end of the last, in the caller's time zone. */
 export function reportFilter(db: Database, { caller, query }: MemberAsk) {
-  const wish = check(filter, withoutEmpty(query))
+  const filters = check(filter, withoutEmpty(query))
   const timeZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
   const midnight = (date: string, days: number) => momentIn(`${laterDay(dayIn(date, timeZone), days)}T00:00:00`, timeZone).toISOString()
   return {
-    ...wish, timeZone,
-    from: wish.startDate ? midnight(wish.startDate, 0) : undefined, to: wish.endDate ? midnight(wish.endDate, 1) : undefined,
+    ...filters, timeZone,
+    from: filters.startDate ? midnight(filters.startDate, 0) : undefined, to: filters.endDate ? midnight(filters.endDate, 1) : undefined,
   }
 }
 export type Period = ReturnType<typeof reportFilter>

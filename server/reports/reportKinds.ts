@@ -28,7 +28,7 @@ export const sum = <T>(items: T[], amount: (item: T) => number | null | undefine
 /** Returns the open amount of an invoice. It is below 0 for an invoice that gives money back, but not for one that was overpaid. */
 export const leftOf = (total: number, paid: number) => Math.max(Math.min(total, 0), roundMoney(total - paid))
 
-interface Wish {
+interface LineOptions {
   /** Also includes drafts and transactions that nobody has validated. */
   isWhole?: boolean
   /** Limits the detailed report to these kinds of lines. */
@@ -62,15 +62,15 @@ export function reportKindsOf(house: House) {
 
   /** Returns one line for each client with invoices, hours or expenses in the period. */
   async function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): Promise<ReportLine[]> {
-    const [invoices, hours, expenses] = [await lines.papers(ProjectType.Invoice), await lines.worklogs(), await lines.expenses()]
+    const [invoices, hours, expenses] = [await lines.documents(ProjectType.Invoice), await lines.worklogs(), await lines.expenses()]
     const open = openOf(invoices)
     const clients = new Map([...invoices, ...hours, ...expenses]
       .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
     const { tax } = startOf(house, caller)
-    const freeHours = new Set(db.all<{ id: number }>(sql`
+    const unbilledHours = new Set(db.all<{ id: number }>(sql`
       select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${hours.map(({ id }) => id)}))`).map(({ id }) => id))
     /** The prices that an invoice would ask for the expenses that none bills yet, by their ids. */
-    const freeExpenses = new Map(db.all<{ id: number, data: string }>(sql`
+    const unbilledExpenses = new Map(db.all<{ id: number, data: string }>(sql`
       select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${expenses.map(({ id }) => id)}))`)
       .map(({ id, data }) => [id, billedAmount(JSON.parse(data) as Expense, tax)]))
     const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
@@ -90,8 +90,8 @@ export function reportKindsOf(house: House) {
         ...isVisible(caller.rights.invoices)
           && { totalInvoiced, totalPending, totalOverdue, totalPaid: roundMoney(totalInvoiced - totalPending - totalOverdue) },
         totalService, totalExpense, totalServiceExpense: roundMoney(totalService + totalExpense),
-        toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => freeHours.has(id)))
-          + sum(expensesOf(id), ({ id }) => freeExpenses.get(id))),
+        toInvoice: roundMoney(billable(hoursOf(id).filter(({ id }) => unbilledHours.has(id)))
+          + sum(expensesOf(id), ({ id }) => unbilledExpenses.get(id))),
       }
     })
   }
@@ -102,7 +102,7 @@ export function reportKindsOf(house: House) {
       income: [lines.incomes, ({ amount, type, ...line }) => ({ operationType: type, operationAmount: amount, ...line })],
       expense: [lines.expenses, ({ amount, taxes, beforeTaxAmount: _, type, ...line }) =>
         ({ operationType: type, expenseAmount: amount, expenseTaxes: taxes, ...line })],
-      invoice: [() => lines.papers(ProjectType.Invoice), ({ markupAmount: _, discountAmount: __, ...line }) => line],
+      invoice: [() => lines.documents(ProjectType.Invoice), ({ markupAmount: _, discountAmount: __, ...line }) => line],
       worklog: [lines.worklogs, (line) => line],
       mileage: [lines.mileages, ({ amount: _, rate: __, ...line }) => line],
     }
@@ -117,14 +117,14 @@ export function reportKindsOf(house: House) {
       .sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
   }
 
-  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: Wish = {}): Promise<ReportLine[]> {
+  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: LineOptions = {}): Promise<ReportLine[]> {
     if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
     const lines = reportLines(house, ask, reportFilter(db, ask), isWhole)
     const inWords = (all: ReportLine[]) =>
       all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
     switch (kind) {
       case 'detailed': return detailedLines(lines, only).then(inWords)
-      case 'estimate': return lines.papers(ProjectType.Estimate).then((all) => inWords(all).map((line) => ({ type: 'estimate', ...line })))
+      case 'estimate': return lines.documents(ProjectType.Estimate).then((all) => inWords(all).map((line) => ({ type: 'estimate', ...line })))
       case 'client': return clientLines(ask, lines)
       case 'income': return lines.incomes()
       case 'expense': return lines.expenses()

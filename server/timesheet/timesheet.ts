@@ -21,7 +21,7 @@ import { invoicesOver, isUnbilled } from '../documents/bills'
 import { builtIn } from '../documents/builtInTemplates'
 import { onDocument } from '../documents/documentStore'
 
-const wish = v.object({
+const querySchema = v.object({
   startDate: moment, endDate: moment, workLogId: optionalNumber, projectId: optionalNumber, clientId: optionalNumber,
   impersonateUserId: optionalNumber, impersonateGroupId: optionalNumber, userIdFilter: optionalNumber, groupIdFilter: optionalNumber,
 })
@@ -64,7 +64,7 @@ export function timesheet(house: House) {
   })
 
   route('GET worklog', 'timesheet', (ask) => {
-    const { startDate, endDate, workLogId, projectId, clientId, ...whose } = check(wish, withoutEmpty(ask.query))
+    const { startDate, endDate, workLogId, projectId, clientId, ...whose } = check(querySchema, withoutEmpty(ask.query))
     // Members who have left can't be chosen in the filter. A member who is alone in the business gets the hours of everybody.
     const isAlone = membersIn(db, ask.caller.workspace).length === 1
     const member = isAlone ? undefined : whose.impersonateUserId ?? whose.userIdFilter

@@ -40,8 +40,8 @@ interface Row extends Transaction {
 export function transactions(house: House) {
   const { route, db, documents, money } = house
 
-  function where({ caller: { workspace } }: MemberAsk, wish: Filters, columns: Record<'date' | 'category' | 'found', Sql>) {
-    const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = wish
+  function where({ caller: { workspace } }: MemberAsk, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>) {
+    const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = query
     return allOf(
       workOf({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
       clientId && sql`clientId = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
@@ -49,16 +49,16 @@ export function transactions(house: House) {
       filter && sql`(${columns.found} or ${belongsTo(workspace, filter)})`,
     )
   }
-  const expenses = (ask: MemberAsk, wish: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
-    where draftOn is null and ${seenIn(ask.caller, 'expenses')} and ${where(ask, wish, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(wish.filter ?? '') })}
-    and ${allOf(wish.projectId && onDocument(wish.projectId), wish.excludeInvoiced === 'true' && isUnbilled('expense'))}`
-  const payments = (ask: MemberAsk, wish: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
+  const expenses = (ask: MemberAsk, query: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
+    where draftOn is null and ${seenIn(ask.caller, 'expenses')} and ${where(ask, query, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(query.filter ?? '') })}
+    and ${allOf(query.projectId && onDocument(query.projectId), query.excludeInvoiced === 'true' && isUnbilled('expense'))}`
+  const payments = (ask: MemberAsk, query: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
-    and ${where(ask, wish, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(wish.filter)})` })}
-    and ${allOf(wish.projectId && paidFor(wish.projectId))}`
+    and ${where(ask, query, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(query.filter)})` })}
+    and ${allOf(query.projectId && paidFor(query.projectId))}`
 
-  function list(ask: MemberAsk, wish: Filters, kinds: Sql) {
-    const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${wish.take} offset ${wish.skip}`)
+  function list(ask: MemberAsk, query: Filters, kinds: Sql) {
+    const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${query.take} offset ${query.skip}`)
     return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
   }
 
@@ -99,21 +99,21 @@ export function transactions(house: House) {
     projectId, clientId, accountId: payment.account, categoryId: payment.category, userId: payment.user,
   }))
 
-  const wishOf = (ask: MemberAsk) => check(filters, withoutEmpty(ask.query))
+  const queryOf = (ask: MemberAsk) => check(filters, withoutEmpty(ask.query))
   route('GET expenses', 'expenses', (ask) => {
-    const wish = wishOf(ask)
-    return { all: list(ask, wish, expenses(ask, wish)) }
+    const query = queryOf(ask)
+    return { all: list(ask, query, expenses(ask, query)) }
   })
   route('GET payments', 'user', (ask) => {
-    const wish = wishOf(ask)
+    const query = queryOf(ask)
     // The payments of a project are for members who may see the project and invoices. The right to incomes isn't needed.
-    if (wish.projectId && !documents.isOwn(ask, documents.read(ask, wish.projectId).id)) throw notFound()
-    if (!isVisible(ask.caller.rights[wish.projectId ? 'invoices' : 'incomes'])) throw forbidden()
-    return { all: list(ask, wish, payments(ask, wish, wish.projectId ? sql`workspace = ${ask.caller.workspace}` : undefined)) }
+    if (query.projectId && !documents.isOwn(ask, documents.read(ask, query.projectId).id)) throw notFound()
+    if (!isVisible(ask.caller.rights[query.projectId ? 'invoices' : 'incomes'])) throw forbidden()
+    return { all: list(ask, query, payments(ask, query, query.projectId ? sql`workspace = ${ask.caller.workspace}` : undefined)) }
   })
   route('GET transactions', 'user', (ask) => {
-    const wish = wishOf(ask)
-    return { found: list(ask, wish, sql`${expenses(ask, wish)} union all ${payments(ask, wish)}`) }
+    const query = queryOf(ask)
+    return { found: list(ask, query, sql`${expenses(ask, query)} union all ${payments(ask, query)}`) }
   })
 
   /** Validates a transaction or takes that back. An expense and an income can have the same id, so `typeId` says which one it is. */
