@@ -88,7 +88,7 @@ export function feeds(house: House) {
 
   // If both clients are the same person, their feeds become one, and both links open it. Otherwise the feeds stay apart, so that nobody
   // reads messages meant for somebody else.
-  clients.merging.push((ask, from, to) => {
+  clients.onMerging.push((ask, from, to) => {
     const [old, next] = [clients.get(from)!, clients.get(to)!]
     if (!old.shareId || !isSameAddress(old.email, next.email)) return
     activate(ask, to)

@@ -71,7 +71,7 @@ export function client({ route, clients, documents, geocoder }: House) {
     const { clientId, clientDestId } = check(merge, ask.body)
     const [from, to] = [clients.own(ask, clientId).entry, clients.own(ask, clientDestId).entry]
     if (from.id === to.id || to.parentClientId) throw new Refusal(400, 'badMerge')
-    for (const merge of clients.merging) merge(ask, from.id, to.id)
+    for (const merge of clients.onMerging) merge(ask, from.id, to.id)
     clients.moveRecords(from.id, to.id)
     clients.put(from.id, { typeId: ClientType.Contact, parentClientId: to.id }, ask)
   })

@@ -26,8 +26,8 @@ export function clientStore(frame: Frame) {
   const own = (ask: Ask, id: number) => { clients.own(ask, id) }
   /** Queries for the clients of all documents and appointments that the caller may see. */
   const visibleClientQueries: ((ask: Ask) => Sql)[] = []
-  const merging: ((ask: Ask, from: number, to: number) => void)[] = []
-  const merged: ((client: number) => void)[] = []
+  const onMerging: ((ask: Ask, from: number, to: number) => void)[] = []
+  const onMerged: ((client: number) => void)[] = []
   const clients = resource(frame, 'client', {
     record: clientRecord,
     right: 'clients',
@@ -110,14 +110,14 @@ export function clientStore(frame: Frame) {
     moveRecords(from: number, to: number) {
       const own = sameBusiness(from)
       for (const { table, client, setClient } of references()) db.run(sql`update ${table} set ${setClient(to)} where ${own} and ${client} = ${from}`)
-      for (const follow of merged) follow(to)
+      for (const follow of onMerged) follow(to)
     },
 
     /** Members who may see a document or an appointment also see its client: each room adds a query for the ids of these clients. */
     visibleClientQueries,
 
-    /** Called before (`merging`) and after (`merged`) all records of one client are given to another. */
-    merging, merged,
+    /** Called before (`onMerging`) and after (`onMerged`) all records of one client are given to another. */
+    onMerging, onMerged,
 
     /** Returns a client to members who may see the whole record. Refuses everybody else, also with a share link. */
     member(ask: Ask, id: string | number) {

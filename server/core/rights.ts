@@ -66,7 +66,7 @@ export function seenIn(caller: Caller, section: Section, owners?: Owners) {
 }
 
 /** SQL condition for lists filtered by a member or team: records given to them, and those that they created and gave to nobody. */
-export function workOf({ member, team }: { member?: number | null, team?: number | null }, owners: Owners = { user: sql`user` }) {
+export function ofMemberOrTeam({ member, team }: { member?: number | null, team?: number | null }, owners: Owners = { user: sql`user` }) {
   if (!member && !team) return sql`1`
   const people = member ? sql`select ${member}` : sql`select user from teammate where team = ${team}`
   const teams = member ? sql`select team from teammate where user = ${member}` : sql`select ${team}`

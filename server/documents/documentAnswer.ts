@@ -10,7 +10,7 @@ import { designForClients, withItemNames } from '../templates/design'
 import { freezesWhenSent } from './documentRules'
 import type { StoredDocument } from './documentStore'
 import { hidesPrices, withoutPrices } from './hiddenPrices'
-import { isOverdueNow } from './overdue'
+import { markOneOverdue } from './overdue'
 import { withoutMarkup } from './withoutMarkup'
 
 /** Returns a document as the caller may see it. `withItems: false` leaves out its lines, which can be thousands. */
@@ -21,7 +21,7 @@ export function readDocument(house: House, ask: Ask, id: unknown, { withItems = 
   const opened = documents.read(ask, id as string)
   if (isPost(opened.typeId)) return postAnswer(house, ask, opened)
   const { replacedBy, dueDays, dueOn, formerStatus, beside, isRegiven, ...seen }
-    = isOverdueNow(house, opened.id) ? documents.read(ask, id as string) : opened
+    = markOneOverdue(house, opened.id) ? documents.read(ask, id as string) : opened
   const isOwn = documents.isOwn(ask, seen.id)
   // A lead shows the business that sent the request, not the one that received it.
   const sender = requestOf(db, seen.id) ?? seen.id

@@ -34,7 +34,7 @@ function mark(house: House, where: Sql) {
 /** Updates all invoices of a business. Called before they are listed or added up. */
 export const markOverdue = (house: House, workspace: number) => mark(house, sql`workspace = ${workspace}`)
 /** Updates an invoice that somebody opens. Tells whether it has just become overdue. */
-export const isOverdueNow = (house: House, id: number) => mark(house, sql`id = ${id}`)
+export const markOneOverdue = (house: House, id: number) => mark(house, sql`id = ${id}`)
 
 /** Checks all invoices once an hour, so that members are notified even if nobody opens a list. Other requests run in between. */
 export function watchDueDates(house: House) {

@@ -12,7 +12,7 @@ import type { Ask } from '../core/route'
 import { invoicesForJob } from '../documents/billedWork'
 import { hidesPrices } from '../documents/hiddenPrices'
 import { madeFrom } from '../documents/madeFrom'
-import { isOverdueNow } from '../documents/overdue'
+import { markOneOverdue } from '../documents/overdue'
 import type { PaymentRow } from './paymentStore'
 
 /** Routes for the due date and the payments of estimates and invoices. */
@@ -23,7 +23,7 @@ export function invoiceInfo(house: House) {
 
   function infoOf(ask: Ask, id: unknown) {
     const opened = documents.read(ask, id as string)
-    isOverdueNow(house, opened.id)
+    markOneOverdue(house, opened.id)
     const project = documents.get(opened.id)!
     const { name, status, dueDays, template, isFrozen } = project
     const { due, balance } = store.openOn(project)

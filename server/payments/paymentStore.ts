@@ -210,11 +210,11 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   documents.lines.counted.push(settle)
   // A paid invoice that was edited is Paid again once it is sent. A deleted one leaves its share of a deposit to the others. A reopened one
   // gets the payments back from the invoices that replaced it.
-  documents.moved.push(({ id, typeId, status }, former) => {
+  documents.onMoved.push(({ id, typeId, status }, former) => {
     if (typeId === ProjectType.Invoice) (isResumed(status, former) ? takeOver : settle)(id)
   })
 
-  documents.regiven.push(takeOver)
+  documents.onNewClient.push(takeOver)
 
   return {
     of, paidOn, paidIn, paidOnVersion, openOn, settle, settleNow, inTurn, takeOver,

@@ -12,7 +12,7 @@ const { Deleted, Canceled, Done, Invoiced } = ProjectStatus
 export function billedJobs(house: House) {
   const { db, documents } = house
 
-  documents.moved.push(({ id, typeId, status }, former) => {
+  documents.onMoved.push(({ id, typeId, status }, former) => {
     if (typeId !== ProjectType.Invoice) return
     if (isResumed(status, former)) billAgain(id)
     if (status === Deleted || status === Canceled) freeWork(house, jobsBilledBy(db, id), estimatesBilledBy(db, id))

@@ -4,7 +4,7 @@ import { timeZoneOf } from '../auth/user'
 import { allOf, sql, type Database, type Sql } from '../core/database'
 import { dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
-import { workOf } from '../core/rights'
+import { ofMemberOrTeam } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
@@ -34,7 +34,7 @@ export function within(period: Period, { date, account, property = sql`null`, on
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId, propertyId } = period
   const there = sql`select id from project where clientId = ${clientId} and data ->> 'propertyId' = ${propertyId}`
   return allOf(
-    from && sql`${date} >= ${from}`, to && sql`${date} < ${to}`, workOf({ member, team }), projectId && on(projectId),
+    from && sql`${date} >= ${from}`, to && sql`${date} < ${to}`, ofMemberOrTeam({ member, team }), projectId && on(projectId),
     propertyId && sql`ifnull(${property} = ${propertyId}, projectId in (${there}))`, clientId && sql`clientId = ${clientId}`,
     accountId && account && sql`${account} = ${accountId}`,
   )

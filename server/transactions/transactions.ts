@@ -12,7 +12,7 @@ import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
 import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/recordLists'
-import { seenIn, workOf } from '../core/rights'
+import { seenIn, ofMemberOrTeam } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
@@ -43,7 +43,7 @@ export function transactions(house: House) {
   function where({ caller: { workspace } }: MemberAsk, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>) {
     const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = query
     return allOf(
-      workOf({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
+      ofMemberOrTeam({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
       clientId && sql`clientId = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
       startDate && sql`${columns.date} >= ${startDate}`, endDate && sql`${columns.date} <= ${endDate}`,
       filter && sql`(${columns.found} or ${belongsTo(workspace, filter)})`,
