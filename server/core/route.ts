@@ -17,7 +17,7 @@ import { preferred, say, type Language } from './texts'
  * - owner: members may read, owners of the business may also change
  * - a section: members, by their right in this section
  */
-type Door = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
+type Access = 'public' | 'anyone' | 'user' | 'account' | 'owner' | Section
 
 export interface Ask {
   caller?: Caller
@@ -33,7 +33,7 @@ export interface Ask {
 }
 export type MemberAsk = Ask & { caller: Caller }
 
-type Handler<D extends Door> = (ask: D extends 'public' | 'anyone' ? Ask : MemberAsk, reply: FastifyReply) => unknown
+type Handler<A extends Access> = (ask: A extends 'public' | 'anyone' ? Ask : MemberAsk, reply: FastifyReply) => unknown
 
 export interface RouteOptions {
   /** Maximum size of the request body in bytes; 64 KB by default. */
@@ -54,14 +54,14 @@ export interface RouteOptions {
  *
  * A writing request with the query parameter `requestKey` runs only once: when it is repeated, it gets the response of the first time.
  */
-export type Route = <D extends Door>(
-  address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, door: D, handler: Handler<D>, options?: RouteOptions) => void
+export type Route = <A extends Access>(
+  address: `${'GET' | 'POST' | 'PUT' | 'DELETE'} ${string}`, access: A, handler: Handler<A>, options?: RouteOptions) => void
 
 export function routes(app: FastifyInstance, db: Database, freeTime?: number): Route {
   const once = requestKeys(db, freeTime)
   const guests = attempts()
 
-  return (address, door, handler, options) => {
+  return (address, access, handler, options) => {
     const [method, path] = address.split(' ')
     app.route({
       method: method as HTTPMethods,
@@ -74,8 +74,8 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
         const language = preferred((query as Ask['query']).lang ?? headers['accept-language'])
         reply.header('Cache-Control', 'no-store')
         try {
-          const caller = door === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, perAddressLimit))
-          if (!admits(door, method, caller)) return reply.send()
+          const caller = access === 'public' ? undefined : callerOf(db, headers, method === 'GET' ? undefined : () => guests.count(request.ip, perAddressLimit))
+          if (!admits(access, method, caller)) return reply.send()
           // Pages that are being printed have their own queue: they block the printer for others, so they must not wait for the user's
           // requests.
           const who = caller?.isPrinting ? `sheet ${caller.user}` : caller?.signedIn ? `account ${caller.user}` : request.ip
@@ -105,14 +105,14 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
  * Returns whether the handler runs. For a visitor's GET it doesn't: the response is empty, except behind 'account'. Whoever else lacks the
  * right is refused.
  */
-function admits(door: Door, method: string, caller?: Caller) {
-  if (door === 'public' || door === 'anyone') return true
-  if (!caller && method === 'GET' && door !== 'account') return false
-  if (!caller || (door === 'account' && !caller.signedIn)) throw new Refusal(401, 'signInAgain')
-  if (door === 'user' || door === 'account') return true
-  const allowed = door === 'owner'
+function admits(access: Access, method: string, caller?: Caller) {
+  if (access === 'public' || access === 'anyone') return true
+  if (!caller && method === 'GET' && access !== 'account') return false
+  if (!caller || (access === 'account' && !caller.signedIn)) throw new Refusal(401, 'signInAgain')
+  if (access === 'user' || access === 'account') return true
+  const allowed = access === 'owner'
     ? method === 'GET' || caller.isOwner
-    : (method === 'GET' ? isVisible : isEditable)(caller.rights[door])
+    : (method === 'GET' ? isVisible : isEditable)(caller.rights[access])
   if (!allowed) throw forbidden()
   return true
 }
