@@ -20,6 +20,7 @@ export function advancedController() {
     if (!await confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'MENU.DELETEALL', noText: 'QV.CANCEL', danger: true })) return
     try {
       await underWait(authService.deleteAccount)
+      authPersistence.forgetLists()
       authService.logOut()
       navigateTo('/home')
     } catch (failure) {

@@ -102,4 +102,6 @@ test('lists are kept for each user apart', () => {
   expect(localJsonCache.get('init-load-client')).toBeNull()
   authPersistence.setUserId('5')
   expect(localJsonCache.get('init-load-client')).toEqual([{ id: 5 }])
+  authPersistence.forgetLists()
+  expect(localJsonCache.get('init-load-client')).toBeNull()
 })

@@ -129,6 +129,12 @@ export const authPersistence = {
   forgetUserValues() {
     for (const key of [...marked(), 'OfUser']) setValue(key, null)
   },
+  /** Deletes the lists that the device keeps for the signed-in user. Unsent texts stay: signing in again can restore a deleted account. */
+  forgetLists() {
+    const start = `ls.LocalCache-${getValue('UserId')}-`
+    const lists = Object.keys(storage ?? {}).filter((name) => name.startsWith(start) && deletable.test(name))
+    for (const name of lists) setValue(name.slice('ls.'.length), null)
+  },
   /** Gives the unsent texts of a guest to the user who has just signed in. */
   takeUnsentAlong(userId: string) {
     for (const key of marked().filter((name) => name.startsWith('LocalCache--unsent-'))) {
