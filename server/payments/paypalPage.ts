@@ -4,20 +4,29 @@ import { findCurrency } from '../../model/currencies'
 import { floatToMoney } from '../../model/money'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { check, notFound } from '../core/refusal'
+import { check } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { wayBack } from '../core/site'
 import { html, showPage } from '../core/smallPage'
 import { say } from '../core/texts'
 import { newCode } from './cardProvider'
+import type { DocumentPayment } from './paymentStore'
 import { received } from './received'
 
 /** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
 export function paypalPage(house: House) {
   const { route, db, documents, payments: store } = house
-  route('GET paypal/:secret', 'public', ({ params, language }, reply) => {
+  /** Whether the document was changed or paid after the page was opened, so that less is due than the page asks for. */
+  const isTooMuch = ({ approved, charged, fee, project }: DocumentPayment) =>
+    !approved && charged - fee > store.openOn(documents.get(project)!).balance
+
+  route('GET paypal/:secret', 'public', ({ params, query, language, request }, reply) => {
     const payment = store.bySecret(params.secret)
-    if (!payment) throw notFound()
+    if (!payment || isTooMuch(payment)) {
+      return showPage(reply, language, 'PayPal', html`
+<p role="alert">${say(language, 'notCharged')}</p>
+<a class="button" href="${documentPage(query.returnUrl, request)}">${say(language, 'openDocument')}</a>`)
+    }
     const { currency } = documents.get(payment.project)!
     return showPage(reply, language, 'PayPal', html`
 <p>${say(language, 'trialPayments')}</p>
@@ -37,13 +46,12 @@ export function paypalPage(house: House) {
     const { params: { secret }, query, body, request } = ask
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
-    // The document may have been paid by card or on a second PayPal page in the meantime.
-    const isTooMuch = payment && !payment.approved && payment.charged - payment.fee > store.openOn(documents.get(payment.project)!).balance
-    if (isCanceled || isTooMuch) {
+    if (isCanceled) {
       db.run(sql`delete from payment where secret = ${secret} and not approved`)
       return documentPage(query.returnUrl, request)
     }
-    if (!payment) throw notFound()
+    // Shows the payment page again, which tells that nothing was charged.
+    if (!payment || isTooMuch(payment)) return request.url
     if (!payment.approved) {
       db.run(sql`update payment set code = ${newCode()}, approved = 1, paidOn = ${new Date()} where id = ${payment.id}`)
       received(house, ask, payment)
@@ -53,7 +61,7 @@ export function paypalPage(house: House) {
     return back.href
   }
 
-  /** Returns the address of the document, for a client who has canceled the payment. */
+  /** Returns the address of the document, for a client who hasn't paid. */
   function documentPage(address: string | undefined, request: Ask['request']) {
     const back = wayBack(address, request)
     return wayBack(new URL(back.searchParams.get('returnUrl') ?? '/', back).href, request).href
