@@ -29,12 +29,24 @@ const mostColumns = 1000
 /** Maximum number of lines, empty ones included. Only two businesses can import at the same time, and others wait for them. */
 const mostLines = 200_000
 
+const letters = (text) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+const columnNames = new Set(workerData.columnNames.map(letters))
+
+/** Returns the index of the first line of a list: the one with two known names of columns, as there can be titles above it. */
+function firstOf(lines) {
+  const headings = lines.slice(0, 10).findIndex((line) => line.filter((cell) => columnNames.has(letters(cell))).length > 1)
+  return headings < 0 ? lines.findIndex((line) => line.some(Boolean)) : headings
+}
+
 /** Returns the separator that splits the first lines into the same number of cells. */
 function separatorOf(text) {
   const [best] = [',', ';', '\t', '|'].map((delimiter) => {
     let lengths = []
     // Errors are ignored here, and reported when the whole file is read.
-    try { lengths = parse(text, { ...usual, delimiter, to: 20 }).map(({ length }) => length) } catch {}
+    try {
+      const lines = parse(text, { ...usual, delimiter, to: 20 })
+      lengths = lines.slice(firstOf(lines)).map(({ length }) => length)
+    } catch {}
     const [first = 1] = lengths
     return { delimiter, alike: first > 1 ? lengths.filter((length) => length === first).length : 0, first }
   }).sort((one, other) => other.alike - one.alike || other.first - one.first)
@@ -57,7 +69,8 @@ function read({ path, most }) {
     throw new Fault(text.includes('"') ? 'quote' : 'noList', { line: failure.records + 1 })
   }
   if (lines.some(({ length }) => length > mostColumns)) throw new Fault('noList')
-  return { bytes, delimiter, lines: lines.map((line) => line.map(cellOf)) }
+  lines = lines.map((line) => line.map(cellOf))
+  return { bytes, delimiter, lines, first: firstOf(lines) }
 }
 
 const isJson = (text) => {
@@ -70,14 +83,13 @@ const isJson = (text) => {
 
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, ...file }) {
-  const { bytes, delimiter, lines } = read({ ...file, most: mostLines + 1 })
+  const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
   const textIn = (line, { places, as }) => {
     const cells = places.map((place) => line[place]).filter(Boolean)
     // A text can be spread over several columns, such as first and last name.
     return as === 'text' ? cells.join(' ') : cells[0] ?? ''
   }
-  const first = lines.findIndex((line) => line.some(Boolean))
   const readers = columns.map((column) => {
     const texts = () => lines.slice(first + 1).map((line) => textIn(line, column)).filter(Boolean)
     if (column.as === 'amount') return amountReader(texts(), { comma: !isEnglish || delimiter === ';' })
@@ -114,8 +126,10 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
 
 try {
   const { columns } = workerData
-  if (!columns) parentPort.postMessage({ lines: read(workerData).lines.filter((line) => line.some(Boolean)) })
-  else {
+  if (!columns) {
+    const { first, lines } = read(workerData)
+    parentPort.postMessage({ lines: lines.slice(first).filter((line) => line.some(Boolean)) })
+  } else {
     const { file, rows } = rowsOf(workerData)
     parentPort.postMessage({ file, count: rows.length })
     // Sends the lines in portions, because receiving thousands at once would block the server.

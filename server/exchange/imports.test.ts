@@ -171,6 +171,14 @@ test('what is no list is sent back; a list without names of columns keeps its fi
   expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo', 'Cy', 'Zoë'])
 })
 
+test('titles above the names of the columns are no clients', async () => {
+  const { upload, take, clients } = await importer()
+  const { data: { id, lines } } = await upload('Roy, Inc.\nClient list\n\nCustomer;Phone;E-mail\nAnn;4505550110;\nBo;;bo@example.com')
+  expect(lines[0]).toEqual(['Customer', 'Phone', 'E-mail'])
+  await take(id, 'clientlist', [Name, Tel1, Email])
+  expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo'])
+})
+
 test('members need the right to what they import, and reach nobody else’s files', async () => {
   const { ann, person, employ, upload, take, bring } = await importer()
   const bob = await person('bob@example.com')

@@ -23,6 +23,8 @@ export const columnName = (type: ImportColumn | undefined, language: Language) =
   return 'text' in name ? name.text : (texts as Record<string, Record<Language, string>>)[name.key][language]
 }
 
+const columnNames = Object.values(importColumns).flat().flatMap(({ id }) => (['en', 'fr', 'es'] as const).map((language) => columnName(id, language)))
+
 /** Returns the error that says which line can't be read, and why. */
 function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
   if (why === 'noList') return new Refusal(400, 'noList')
@@ -36,7 +38,7 @@ function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: La
 async function answerOf<Answer>(path: string, language: Language, options: object) {
   if ((await stat(path)).size > largest) throw new Refusal(413, 'tooLarge')
   const thread = new Worker(new URL('./fileWorker.js', import.meta.url), {
-    env: {}, workerData: { path, ...options }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
+    env: {}, workerData: { path, columnNames, ...options }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
   const next = <Message>() => new Promise<Message>((resolve, reject) => {
     const fail = (failure: unknown) =>
