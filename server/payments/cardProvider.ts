@@ -3,7 +3,7 @@ import { Refusal } from '../core/refusal'
 
 /**
  * Charges and refunds cards. A real provider needs a contract, so this placeholder moves no money. It accepts the tokens that the card
- * field of the page makes from test numbers. A repeated charge with the same `requestKey` must only be made once.
+ * field of the page makes from test numbers. A charge or refund that is repeated with the same `requestKey` must only be made once.
  */
 export const cardProvider = {
   async charge({ token }: { token: string, cents: number, requestKey?: string }) {
