@@ -39,6 +39,8 @@ declare module '../core/events' {
       assignee?: number | string, assigneeGroupId?: number
       /** Id of an existing invoice that gets the lines; without it, a new invoice is made. */
       addToProjectId?: number
+      /** The user saw no invoice for the work of `projectId`. */
+      isFirst?: boolean
       answer: (invoiceId?: number) => void
     }
     /** Makes a project from the lines of a document; answers the id of the project. */
@@ -112,8 +114,9 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     if (!owned || typeId === ProjectType.Project || !canInvoiceWork()) return
     const wantsInvoice = await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })
     if (!wantsInvoice) return back()
-    if (!await newInvoiceWanted(records.project!)) return
-    const invoice = await question('show-invoice-maker', { projectId: Number(id), clientId, includeProject: true })
+    const wanted = await newInvoiceWanted(records.project!)
+    if (!wanted) return
+    const invoice = await question('show-invoice-maker', { projectId: Number(id), clientId, includeProject: true, isFirst: wanted === 'first' })
     if (invoice) navigateTo(`/invoice/${invoice}`)
   }
 

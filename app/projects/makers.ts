@@ -13,12 +13,13 @@ import ProjectMaker from './ProjectMaker.vue'
 import ProjectPicker from './ProjectPicker.vue'
 
 /** Opens the dialog to make an invoice from jobs, hours, expenses and mileages. If the user may see none of them, makes it at once. */
-export async function showInvoiceMaker(options: InvoiceMakerOptions): Promise<number | undefined> {
+export async function showInvoiceMaker({ isFirst, ...options }: InvoiceMakerOptions & { isFirst?: boolean }): Promise<number | undefined> {
   const { projectId = null, clientId = null, addToProjectId = null } = options
   analyticsService.sendEvent('show-invoice-maker', `projectId: ${projectId}, clientId: ${clientId} addToProjectId: ${addToProjectId}`)
   if (visibleSections(options).length) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
   try {
-    return await underWait(() => makerService().postInvoiceMaker(options))
+    // If a colleague has just made the first invoice, the server returns that one instead of a second.
+    return await underWait(() => makerService().postInvoiceMaker({ ...options, isFirst }))
   } catch (failure) {
     showError(failure)
   }
