@@ -103,7 +103,7 @@ export async function fillFolder(sizes) {
   }
   db.run(sql`insert or ignore into total select id, 180, 203.4, null from project`)
   // Ten thousand businesses around New York stand in the public directory, each with two trades.
-  const { module: { keepListed } } = await runnerImport('./server/business/directory.ts')
+  const { module: { updateDirectoryEntry } } = await runnerImport('./server/business/directory.ts')
   db.transaction(() => {
     for (let i = 0; i < 10_000; i++) {
       const business = {
@@ -112,7 +112,7 @@ export async function fillFolder(sizes) {
       }
       const { id } = db.get(sql`insert into workspace (business) values (${business}) returning id`)
       for (const trade of [1 + i % 8, 1 + (i + 3) % 8]) db.run(sql`insert into offeredservice (workspace, service) values (${id}, ${trade})`)
-      keepListed(db, id)
+      updateDirectoryEntry(db, id)
     }
   })
   // Ten thousand jobs. Every tenth is assigned to one of two teams, which the helper belongs to.
