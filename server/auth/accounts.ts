@@ -25,7 +25,7 @@ const registration = v.object({
   LocationName: formText, Latitude: optionalNumber, Longitude: optionalNumber, PreferredStoreId: optionalNumber, Country: formText,
 })
 
-/** Routes for registration and sign-in, of guests and accounts. */
+/** Adds the routes for registration and sign-in, of guests and accounts. */
 export function accounts(house: House) {
   const { route, db, settings } = house
   const [tries, created] = [attempts(), attempts()]

@@ -14,7 +14,7 @@ import { userInfo } from './user'
 
 const passwords = v.object({ OldPassword: formText, NewPassword: formText, ConfirmPassword: formText })
 
-/** Routes by which users change or delete their own account. */
+/** Adds the routes by which users change or delete their own account. */
 export function ownAccount(house: House) {
   const { route, db, settings } = house
   const tries = attempts()

@@ -3,7 +3,7 @@ import type { Frame } from '../core/frame'
 
 /**
  * Creates the table of confirmed email addresses: the user has opened a link that was sent there, or another sign-in provider knows the
- * address. Others prove nothing, since anybody can register with them. A changed address must be confirmed again.
+ * address. Other addresses prove nothing, since anybody can register with them. A changed address must be confirmed again.
  */
 export const addressTable = (db: Database) => db.run(sql`create table if not exists ownaddress (
   user integer primary key references user, email text not null collate nocase)`)

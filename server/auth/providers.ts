@@ -14,8 +14,8 @@ import { issueToken } from '../core/tokens'
 const name = 'Demo'
 
 /**
- * Routes for signing in with the account of another provider. Real providers need a contract, so there is only a demo, which accepts any
- * email address. It has to be turned on in the settings of the server.
+ * Adds the routes for signing in with the account of another provider. Real providers need a contract, so there is only a demo, which
+ * accepts any email address. It has to be turned on in the settings of the server.
  */
 export function providers(house: House) {
   const { route, db, settings } = house

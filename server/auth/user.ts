@@ -25,7 +25,7 @@ interface Row {
 const rowOf = (db: Database, user: number) =>
   db.get<Row>(sql`select user.*, business from user join workspace on workspace.id = user.workspace where user.id = ${user}`)!
 
-/** Routes for the user's own settings. */
+/** Adds the routes for the user's own settings. */
 export function user({ route, db }: Frame) {
   route('GET user', 'user', ({ caller }) => settingsOf(db, caller.user))
 

@@ -21,7 +21,7 @@ import { bannerIdOf, directoryTable, updateDirectoryEntry } from './directory'
 /** The highest amount of a single payment by card. */
 const cardLimit = 10_000
 
-/** Routes for the settings, taxes and payment account of a business. A workspace becomes a business once its owner has described it. */
+/** Adds the routes for settings, taxes and payment account of a business. A workspace becomes a business when its owner describes it. */
 export function business({ route, db, takenOver, settings: house }: House) {
   directoryTable(db)
   takenOver.push((guest, _, home) => {

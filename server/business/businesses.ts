@@ -23,7 +23,7 @@ export function businessesOf({ db, tables }: Pick<Frame, 'db' | 'tables'>, user:
 export const workIn = (db: Database, user: number, workspace: number) =>
   db.run(sql`update user set workspace = ${workspace} where id = ${user}`)
 
-/** Routes for users with several businesses, who work in one at a time. */
+/** Adds the routes for users with several businesses, who work in one at a time. */
 export function businesses(house: House) {
   const { route, db } = house
   route('GET userbusinesses', 'user', ({ caller }) => ({ businesses: businessesOf(house, caller.user, caller.workspace).map((id) => ({ id })) }))

@@ -45,7 +45,7 @@ function wishesOf(db: Database, place: Place): NotificationSettings {
   }
 }
 
-/** Routes for the notification settings of each member of a business. */
+/** Adds the routes for the notification settings of each member of a business. */
 export function notifications({ route, db }: House) {
   db.run(sql`create table if not exists notification (
     workspace integer not null references workspace, user integer not null references user, settings text not null,

@@ -21,7 +21,7 @@ const computed = [
 const chosen = Object.keys(userProfile.entries).filter((field) => !computed.includes(field))
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']
 
-/** Routes for the profiles of members: their rights and default settings in a business. */
+/** Adds the routes for the profiles of members: their rights and default settings in a business. */
 export function profiles(house: House) {
   const { route, db } = house
 

@@ -30,7 +30,7 @@ export const tradesIn = (language: Language) => known.map(({ id, code, ...names 
 /** Returns the trades that a visitor has chosen on the home screen, by their codes: "plumber,hvac" */
 export const chosenTrades = (language: Language, codes = '') => tradesIn(language).filter(({ code }) => codes.split(',').includes(code))
 
-/** Route for the trades that a business or a visitor can choose. */
+/** Adds the route for the trades that a business or a visitor can choose. */
 export function trades({ route }: House) {
   route('GET service/all', 'public', ({ language }) => tradesIn(language))
 }

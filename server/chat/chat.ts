@@ -111,7 +111,7 @@ export function channelThread(house: House, ask: MemberAsk, id: unknown): Thread
         const key = eventType === ChatEventType.ChatUserLeaving ? 'leftChannel' : 'joinedChannel'
         return { ...answer, readOn: createdOn, msg: say(ask.language, key, answer.userName ?? '') }
       }
-      // `readOn` is when the first reader saw the message. Only the writer gets it: for others, their own reading counts.
+      // `readOn` is when the first reader saw the message. Other readers get it only once they have read the message themselves.
       return user === me ? answer : { ...answer, receiverUserId: who.idOf(me), readOn: id > seen ? null : readOn }
     },
     seen: () => db.run(sql`update listener set seen = (select max(id) from message where channel = ${channel}) where user = ${me} and channel = ${channel}`),

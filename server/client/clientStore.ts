@@ -19,7 +19,7 @@ const reached = ['name', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longit
 /** Returns whether the caller may not see the link of a client's feed, because it opens all invoices of the client without a sign-in. */
 export const hidesFeedLink = (caller?: Caller) => !!caller && (!isVisible(caller.rights.invoices) || isUserOnly(caller.rights.invoices))
 
-/** The clients of all businesses, with their contacts and properties. */
+/** Stores the clients of all businesses, with their contacts and properties. */
 export function clientStore(frame: Frame) {
   const { db } = frame
   /** Refuses callers who may not change a client. */

@@ -22,7 +22,7 @@ export interface Caller {
   isPrinting?: true
 }
 
-/** Guests and accounts are both rows of the table `user`: guests who register keep their row, and with it all of their records. */
+/** Creates the tables of users and workspaces. Guests are users, too: when they register, they keep their row and all of their records. */
 export function callerTables(db: Database) {
   db.run(sql`create table if not exists workspace (id integer primary key autoincrement, business text, tax text, timeZone text)`)
   db.run(sql`create table if not exists user (

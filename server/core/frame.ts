@@ -66,11 +66,11 @@ export interface Frame {
   /** Which other records share links open: the link of a document also opens its client. */
   links: Link[]
   geocoder: Geocoder
-  /** Counts the mails of the last hour, to limit them. */
+  /** Counts the mails of each hour, to limit them. */
   mails: Attempts
   /** Called when the server stops, after the last response: ends timers and work in the background. */
   closing: (() => unknown)[]
-  /** Called before that: ends work for which running requests would wait. */
+  /** Called when the server begins to stop: ends work for which running requests would wait. */
   closingFirst: (() => unknown)[]
   /** The handlers of POST "share", by action. */
   shareActions: Map<ShareAction, (ask: Ask) => unknown>

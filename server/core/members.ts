@@ -7,8 +7,9 @@ import { withRights } from './rights'
 import type { Ask } from './route'
 
 /**
- * `colleague` contains all people in the owner's list, also those who are invited (perhaps without a user), suspended or removed. The view
- * `member` contains only those who work there now: check rights by it. A hidden team contains the people who were given one document.
+ * Creates the tables of members and teams. `colleague` contains all people in the owner's list, also those who are invited (perhaps without
+ * a user), suspended or removed. The view `member` contains only those who work there now: check rights by it. A hidden team contains the
+ * people who were given one document.
  */
 export function memberTables(db: Database) {
   db.run(sql`create table if not exists colleague (

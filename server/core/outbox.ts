@@ -57,7 +57,7 @@ export const sendPush = (data: string, { to, home, text }: Message & { home: str
 
 let count = 0
 
-/** The file names sort in the order of writing, also within one millisecond. */
+/** Writes a file into the outbox. The file names sort in the order of writing, also within one millisecond. */
 function put(data: string, kind: 'eml' | 'sms' | 'push', lines: string[]) {
   const folder = join(data, 'outbox')
   mkdirSync(folder, { recursive: true })

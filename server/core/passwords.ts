@@ -13,7 +13,7 @@ function derive(password: string, salt: Buffer, cost: number) {
   })
 }
 
-/** `cost` is scrypt's parameter N: the higher, the more time and memory each guess takes. */
+/** Returns the hash to store for a password. `cost` is scrypt's parameter N: the higher, the more time and memory each guess takes. */
 export async function hashPassword(who: string, password: string, cost: number) {
   const salt = randomBytes(16)
   const key = await newPasswords(who, () => derive(password, salt, cost))

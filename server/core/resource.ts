@@ -39,8 +39,8 @@ export interface Pictures {
 interface Kind<Fields extends v.ObjectEntries> extends RouteOptions, Columns {
   record: v.ObjectSchema<Fields, undefined>
   /**
-   * The section in which members need a right. With 'own', users see only their own records; without it, all members of a workspace share
-   * the records. A column can decide on the section:
+   * The section in which members need a right. With 'own', users see only their own records; without `right`, all members of a workspace
+   * share the records. A column can decide on the section:
    *   { column: 'typeId', sections: { [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices' } }
    */
   right?: Section | 'own' | { column: keyof Fields & string, sections: Record<number, Section> }

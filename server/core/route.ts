@@ -102,8 +102,8 @@ export function routes(app: FastifyInstance, db: Database, freeTime?: number): R
 }
 
 /**
- * Returns whether the handler runs. For a visitor's GET it doesn't: the response is empty, except behind 'account'. Whoever else lacks the
- * right is refused.
+ * Returns whether the caller may use the route, and refuses callers without the right. Only a visitor's GET returns false: it gets an empty
+ * response, unless the route needs an account.
  */
 function admits(access: Access, method: string, caller?: Caller) {
   if (access === 'public' || access === 'anyone') return true

@@ -98,7 +98,7 @@ const all: Change[] = [
     db.run(sql`delete from payment where project is null and not charged and type = 'cash' and validated and code is null
       and ifnull(name, '') = '' and ifnull(description, '') = '' and account is null and category is null`)
   },
-  // `origin` is the canceled invoice of a payment that was moved to the next one. It moves back if that one gets another client.
+  // `origin` is the canceled invoice from which a payment was moved to the next one. If that gets another client, the payment moves back.
   (db) => db.run(sql`alter table payment add column origin integer references project`),
   // The table `bill` also says which jobs and estimates an invoice bills, instead of the invoice's history and the headings of jobs.
   (db) => {

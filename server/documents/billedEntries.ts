@@ -26,7 +26,7 @@ export function giveToPayer({ db, documents }: House, invoice: number) {
   if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
 }
 
-/** Called when lines are removed from an invoice: the jobs and estimates that they billed can be invoiced again. */
+/** Makes the jobs and estimates available again that some lines billed. Must be called when lines are removed from an invoice. */
 export function freeWithLines(house: House, invoice: number, lines: ShoppingItem[]) {
   const held = new Set(lines.flatMap(({ entries }) => entries ?? []))
   if (!held.size) return

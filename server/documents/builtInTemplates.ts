@@ -15,7 +15,7 @@ function emptyForm(__type: ElementKind) {
   return { typeId: ProjectType.Form, items: [], tax: {}, design: { id: 0, __type, visible: true, children: [] } }
 }
 
-/** Routes that open a template to fill it in, and calculate the preview for its tile. */
+/** Adds the routes that open a template to fill it in, and calculate the preview for its tile. */
 export function templates(house: House) {
   const { route } = house
 

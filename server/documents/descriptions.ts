@@ -1,7 +1,7 @@
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 
-/** Routes that offer the descriptions of a user's earlier documents, the last used ones first. */
+/** Adds the routes that offer the descriptions of a user's earlier documents, the last used ones first. */
 export function descriptions({ route, db }: House) {
   db.run(sql`create table if not exists reused (project integer primary key references project on delete cascade, usedOn text not null)`)
 

@@ -39,7 +39,7 @@ function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
   return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
 }
 
-/** A draft doesn't count as assigned: its name, client and lines may still be missing. */
+/** Tells whether a job counts as assigned. A draft doesn't: its name, client and lines may still be missing. */
 const isHandedOut = ({ status }: Pick<Project, 'status'>) => (status ?? ProjectStatus.Draft) !== ProjectStatus.Draft
 function isGiven(last: Partial<Known> | undefined, next: Known) {
   const { typeId, assignee, assigneeGroupId } = next

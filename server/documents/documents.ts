@@ -19,7 +19,7 @@ function refuseAtSight(sent?: Project | null) {
   if ((sent?.design?.children?.length ?? 0) > mostElements) throw new Refusal(413, 'tooManyElements')
 }
 
-/** Routes for estimates, invoices, jobs and all other documents. Those for their lines are in lines.ts. */
+/** Adds the routes for estimates, invoices, jobs and all other documents. Those for their lines are in lines.ts. */
 export function project(house: House) {
   const { route, documents } = house
 

@@ -16,14 +16,14 @@ export const hidesPrices = ({ caller }: Pick<Ask, 'caller'>, { typeId }: Pick<Pr
 const blank = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, undefined]))
 
 export const withoutLinePrices = <Line extends ShoppingItem>(line: Line): Line => ({ ...line, ...blank(ofLines) })
-/** Also removes the share link, which opens the client's page with all prices. */
+/** Removes the prices of a document and its share link, which opens the client's page with all prices. */
 export const withoutPrices = <Document extends Project>(project: Document): Document =>
   ({ ...project, ...blank([...ofDocuments, 'shareId']), items: project.items?.map(withoutLinePrices) })
 
 const pick = <Entry extends object>(entry: Entry, fields: readonly (keyof Entry)[]) =>
   Object.fromEntries(fields.map((field) => [field, entry[field]])) as Partial<Entry>
 
-/** A page without prices sends none back, so the stored prices are kept. */
+/** Returns the stored prices, to keep them when a page without prices saves the document. */
 export const storedPrices = (old: Project) => pick(old, ofDocuments)
 export const storedLinePrices = (old: ShoppingItem) => pick(old, ofLines)
 export const withStoredPrices = (sent: ShoppingItem[] | null | undefined, stored: ShoppingItem[]) => sent?.map((line) => {

@@ -31,7 +31,7 @@ const styleWishes = v.object({
 })
 const sentLine = v.partial(shoppingItemRecord)
 
-/** Routes that open documents on a screen, and change single lines. */
+/** Adds the routes that open documents on a screen, and change single lines. */
 export function lines(house: House) {
   const { route, db, documents, items } = house
   const { lines } = documents

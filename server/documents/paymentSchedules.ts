@@ -12,7 +12,7 @@ const newRowId = (db: Database) => db.get<{ id: number }>(sql`insert into schedu
 export const scheduleCopy = (db: Database, schedule?: PaymentSchedule | null) =>
   schedule && { ...schedule, details: schedule.details?.map((row) => ({ ...row, id: newRowId(db) })) }
 
-/** Routes for the payment schedule of a document. */
+/** Adds the routes for the payment schedule of a document. */
 export function paymentSchedules({ route, db, documents }: House) {
   db.run(sql`create table if not exists schedulerow (id integer primary key autoincrement)`)
   const isScheduled = sql`data ->> 'paymentSchedule' is not null`

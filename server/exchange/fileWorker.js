@@ -103,7 +103,7 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
   }
   const start = header === false || columns.some(isData) ? first : first + 1
   const width = lines[first].length
-  /** Fewest cells that a line may have. Excel writes 16 rows at a time, without their last columns if these are empty in all of them. */
+  /** Returns the fewest cells that a line may have. Excel leaves out the last columns of 16 rows if they are empty in all of these rows. */
   const leastIn = (row) => Math.min(width, Math.max(...lines.slice(row - row % 16, row - row % 16 + 16).map(({ length }) => length)))
 
   const rows = lines.slice(start).flatMap((line, i) => {

@@ -14,7 +14,7 @@ import { withoutEmpty } from '../core/withoutEmpty'
 
 const isAsked = sql`typeId = ${literal(ProjectType.HelpQuestion)} and status <> ${literal(ProjectStatus.Deleted)}`
 
-/** The public forum: questions, answers and votes. Everybody reads, accounts write. */
+/** Adds the routes of the public forum: questions, answers and votes. Everybody can read, only accounts can write. */
 export function help(house: House) {
   const { route, db, documents } = house
   // The last vote of an account counts.

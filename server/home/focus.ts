@@ -3,7 +3,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
 
-/** The attention list, the most urgent first. */
+/** Adds the routes for the attention list. Its most urgent entries come first. */
 export function focus({ route, db, attention }: House) {
   db.run(sql`create table if not exists opened (
     user integer not null references user, focusType text not null, id text not null, date text, primary key (user, focusType, id))`)

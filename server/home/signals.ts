@@ -8,7 +8,7 @@ const asText = (value: unknown) => (value && typeof value === 'object' ? JSON.st
 const short = v.optional(v.pipe(v.unknown(), v.transform((value) => asText(value).slice(0, 2000))), '')
 const report = v.object({ level: short, ver: short, msg: short, url: short, line: short })
 
-/** Routes for what the application sends by itself: errors, statistics, where visitors came from, and the tokens of phones. */
+/** Adds the routes for what the application sends by itself: errors, statistics, where visitors came from, and the tokens of phones. */
 export function signals({ route, db }: House) {
   const reports = attempts()
   db.run(sql`create table if not exists landing (user integer, landing text, trade text, url text, createdOn text not null)`)

@@ -14,7 +14,7 @@ import { takeLead } from './leads'
 const { Bidding, Accepted, Declined } = ProjectStatus
 const answerRecord = v.object({ projectId: id, status: v.pipe(requiredNumber, v.picklist([Accepted, Declined])) })
 
-/** Routes for the answers to a request, and for the answers to the bids. */
+/** Adds the routes for the answers to a request, and for the answers to the bids. */
 export function bids(house: House) {
   const { route, db, documents } = house
 

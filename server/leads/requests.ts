@@ -31,7 +31,7 @@ const mostVisits = 5
 
 const wishRecord = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: optionalNumber })
 
-/** Routes for requests for proposal and their recipients. */
+/** Adds the routes for requests for proposal and their recipients. */
 export function requests(house: House) {
   const { route, db, clients, documents, settings } = house
   bidTables(db)

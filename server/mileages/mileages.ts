@@ -31,7 +31,7 @@ export function mileages(house: House) {
       const invoices = invoicesOver(db, caller!, 'mileage', entries.map(({ id }) => id))
       return entries.map(({ id, userId }) => ({
         owner: people.get(userId), ...invoices.get(id),
-        // The rate is also the price for clients, so members who may not see invoices don't get it.
+        // The rate is also the price for clients, so members who may not see invoices only get that of their own mileages.
         ...!isVisible(caller!.rights.invoices) && userId !== caller!.user && { rate: undefined },
       }))
     },

@@ -15,7 +15,7 @@ import { received } from './received'
 const byHand = ['cash', 'check', 'debit', 'credit'] as const
 const isByHand = (type: unknown): type is typeof byHand[number] => byHand.includes(type as never)
 
-/** Routes for incomes. Each payment on a document is also an income, and can be corrected here. Other incomes have no document. */
+/** Adds the routes for incomes. Each payment on a document is also an income, and can be corrected here. Other incomes have no document. */
 export function incomes(house: House) {
   const { route, db, kinds, payments: store } = house
   const { incomeOf, asIncome, keep, checkRefunds } = incomeActions(house)
@@ -60,7 +60,7 @@ export function incomes(house: House) {
   })
 }
 
-/** Functions for incomes that other rooms can use. `change` changes an income in the name of a member. */
+/** Returns functions for incomes that other rooms can use. `change` changes an income in the name of a member. */
 export function incomeActions(house: House) {
   const { db, kinds, documents, payments: store } = house
 

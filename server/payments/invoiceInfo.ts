@@ -15,7 +15,7 @@ import { madeFrom } from '../documents/madeFrom'
 import { markOneOverdue } from '../documents/overdue'
 import type { PaymentRow } from './paymentStore'
 
-/** Routes for the due date and the payments of estimates and invoices. */
+/** Adds the routes for the due date and the payments of estimates and invoices. */
 export function invoiceInfo(house: House) {
   const { route, db, documents, payments: store } = house
   const shown = ({ id, type, charged, fee, tip, paidOn, approved }: PaymentRow): Payment =>

@@ -11,7 +11,7 @@ import { cardProvider } from './cardProvider'
 type House = Awaited<ReturnType<typeof testHouse>>
 type Asker = Awaited<ReturnType<House['person']>>['ask']
 
-/** A document of 1,000.00 that the client has a link to. */
+/** Creates a document of 1,000.00 and a link to it for the client. */
 async function sent(ask: Asker, typeId: ProjectType, more: object = {}) {
   const { data: { id } } = await ask('POST project', { typeId, tax: { creditCardEnabled: true, creditCardMax: 5000 }, ...more })
   await ask(`POST shoppingitem?projectId=${id}`, { customName: 'Roof', customQuantity: 1, customPrice: 1000, order: 0 })

@@ -22,7 +22,7 @@ import { paypalPage } from './paypalPage'
 import { isOnline, paymentDate, type DocumentPayment } from './paymentStore'
 import { received } from './received'
 
-/** Routes for payments and refunds on estimates and invoices: by hand, by card and by PayPal. */
+/** Adds the routes for payments and refunds on estimates and invoices: by hand, by card and by PayPal. */
 export function payments(house: House) {
   const { route, db, documents, payments: store } = house
   invoiceInfo(house)

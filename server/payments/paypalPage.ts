@@ -16,7 +16,7 @@ import { received } from './received'
 /** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
 export function paypalPage(house: House) {
   const { route, db, documents, payments: store } = house
-  /** Whether the document was changed or paid after the page was opened, so that less is due than the page asks for. */
+  /** Tells whether the document was changed or paid after the page was opened, so that less is due than the page asks for. */
   const isTooMuch = ({ approved, charged, fee, project }: DocumentPayment) =>
     !approved && charged - fee > store.openOn(documents.get(project)!).balance
 

@@ -21,7 +21,7 @@ const querySchema = v.object({
 
 type Entry = Pick<BusinessSettings, 'name' | 'logoId' | 'city' | 'state'> & { trades: { name: string }[] }
 
-/** Route for the public directory: chains of stores, and the businesses that want to be found. */
+/** Adds the route for the public directory: chains of stores, and the businesses that want to be found. */
 export function banners({ route, db }: House) {
   route('GET banner', 'public', ({ query, language }) => {
     const { filter, services, latitude, longitude, skip, take } = check(querySchema, withoutEmpty(query))

@@ -14,7 +14,7 @@ const favourite = record({
   position: optionalNumber,
 })
 
-/** The stores, chains and businesses that a user prefers, in their own order. */
+/** Adds the routes for the stores, chains and businesses that a user prefers, in the user's own order. */
 export function favourites(house: House) {
   const { route, db } = house
   const stored = resource(house, 'favourite', { record: favourite, right: 'own', columns: ['position', 'bannerId'] })

@@ -10,7 +10,7 @@ const geoLocation = v.object({
   locationName: text(512), latitude: optionalNumber, longitude: optionalNumber, country: text(64), preferredStoreId: optionalNumber,
 })
 
-/** Routes for the place where the user works. */
+/** Adds the routes for the place where the user works. */
 export function locations(house: House) {
   const { route, db, settings } = house
 

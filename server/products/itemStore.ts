@@ -26,7 +26,7 @@ const seen = Object.keys(customItemRecord.entries)
 
 interface ItemSearch { search?: string | null, selector?: string | null, skip?: number, take?: number }
 
-/** The catalogue: the items of every business, those that everybody sees, and the templates, which are items with a form behind them. */
+/** Stores the catalogue: the items of all businesses, also the public ones, and the templates, which are items with a form. */
 export function itemStore(frame: Frame, documents: Documents) {
   const { db, settings } = frame
   const items = resource(frame, 'item', {

@@ -17,7 +17,7 @@ const board = {
   customItemPrice: 18.5, productId: 4, attributeGroupId: 1,
 }
 
-/** Root publishes; Ann and Ben work in one business. */
+/** Creates the accounts Root, who may publish items, and Ann and Ben, who work in one business. */
 async function street() {
   const house = await testHouse({ administrator: 'root@example.com' })
   const [root, ann, ben] = [await house.person('root@example.com'), await house.person('ann@example.com'), await house.person('ben@example.com')]

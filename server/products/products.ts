@@ -16,7 +16,7 @@ const bodySchema = v.object({
   search: v.nullish(v.string()), selector: v.nullish(v.string()), skip: v.nullish(requiredNumber), limit: v.nullish(requiredNumber),
 })
 
-/** Routes that search the catalogue and change its items. */
+/** Adds the routes that search the catalogue and change its items. */
 export function products(house: House) {
   const { route, db, documents, items, uploads } = house
   db.run(sql`create index if not exists shoppingitem_item on shoppingitem (data ->> 'productMappingId')`)

@@ -38,7 +38,7 @@ const invoiceWish = v.object({
 })
 type InvoiceWish = v.InferOutput<typeof invoiceWish>
 
-/** Routes that make estimates and invoices from jobs. Invoices can also bill hours, expenses and mileages. */
+/** Adds the routes that make estimates and invoices from jobs. Invoices can also bill hours, expenses and mileages. */
 export function makers(house: House) {
   const { db, route, documents, payments } = house
   const { lines } = documents

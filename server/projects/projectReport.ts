@@ -25,7 +25,7 @@ interface Row {
   id: number, typeId: ProjectType, status: ProjectStatus, isBill: 0 | 1, paid: number | null, total: number | null
 }
 
-/** Route for the costs and incomes of a project. */
+/** Adds the route for the costs and incomes of a project. */
 export function projectReport(house: House) {
   const { db, route, documents, payments } = house
 

@@ -69,7 +69,7 @@ export function reportKindsOf(house: House) {
     const { tax } = startOf(house, caller)
     const unbilledHours = new Set(db.all<{ id: number }>(sql`
       select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${hours.map(({ id }) => id)}))`).map(({ id }) => id))
-    /** The prices that an invoice would ask for the expenses that none bills yet, by their ids. */
+    /** The prices that an invoice would ask for expenses that are not billed yet, by the ids of the expenses. */
     const unbilledExpenses = new Map(db.all<{ id: number, data: string }>(sql`
       select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${expenses.map(({ id }) => id)}))`)
       .map(({ id, data }) => [id, billedAmount(JSON.parse(data) as Expense, tax)]))

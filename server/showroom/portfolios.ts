@@ -9,7 +9,7 @@ import type { MemberAsk } from '../core/route'
 
 const types = Object.keys(portfolioLists) as PortfolioType[]
 
-/** Routes for the licences, insurances and finished jobs that a business shows. Returns a function that reads those of one business. */
+/** Adds the routes for licences, insurances and finished jobs of businesses. Returns a function that reads those of one business. */
 export function portfolios(house: House) {
   const { route } = house
   const pictures = picturesOf(house, types, ({ caller }) => caller.isOwner)

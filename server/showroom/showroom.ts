@@ -8,7 +8,7 @@ import { isMember, ownersOf, userName } from '../core/members'
 import type { Ask } from '../core/route'
 import { portfolios } from './portfolios'
 
-/** Routes for the page of a business. Documents also use it, to show clients who has sent them. */
+/** Adds the routes for the page of a business. Documents also use it, to show clients who has sent them. */
 export function showroom(house: House) {
   const { route, db, links } = house
   const portfoliosOf = portfolios(house)

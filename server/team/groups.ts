@@ -9,7 +9,7 @@ import { isMember } from '../core/members'
 import { check, forbidden, notFound } from '../core/refusal'
 import type { MemberAsk } from '../core/route'
 
-/** Routes for teams, and for hidden groups of people to whom one document was given. */
+/** Adds the routes for teams, and for hidden groups of people to whom one document was given. */
 export function groups({ route, db, documents, agenda }: House) {
   /** Returns a group, and the request as if sent in the group's business: the settings show the teams of all businesses of the user. */
   function groupOf(ask: MemberAsk, id: unknown) {

@@ -26,7 +26,7 @@ const { role: _, suspended: __, deleted: ___, ...kept } = teamMember.entries
 /** Returns whether a key is that of an invitation and not an id. Also true for keys that a mail program has cut off. */
 const isInvitation = (key: string) => !/^(\d+|default)$/.test(key)
 
-/** Routes for the members of a business: they are invited, join, and can be suspended and removed. */
+/** Adds the routes for the members of a business: they are invited, join, and can be suspended and removed. */
 export function team(house: House) {
   const { route, db, settings } = house
 

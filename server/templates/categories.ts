@@ -8,7 +8,7 @@ import { tradesIn } from '../business/trades'
 /** Returns the group of a type of item within a trade. Groups are numbered from 1, types from 0. */
 const groupOf = (type: ProductType) => type + 1
 
-/** The categories of the catalogue: the trades, each with its products and its services. */
+/** Adds the routes for the categories of the catalogue: the trades, each with its products and its services. */
 export function categories({ route }: House) {
   route('GET productselector', 'public', ({ language, query }) => {
     const found = tradesIn(language).filter(({ name }) => holds(name, query.search))

@@ -20,7 +20,7 @@ const sentProject = v.partial(projectRecord)
 /** How many templates can be added at once: each one writes the whole document, and blocks other requests meanwhile. */
 const mostTemplates = 20
 
-/** Routes that calculate templates while they are filled in, and add them to documents. */
+/** Adds the routes that calculate templates while they are filled in, and add them to documents. */
 export function forms(house: House) {
   const { route, db, documents, uploads } = house
 

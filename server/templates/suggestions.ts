@@ -33,7 +33,7 @@ export function noteUse({ db }: House, template: number) {
   db.run(sql`insert into templateuse values (${template}, 1) on conflict (project) do update set uses = uses + 1`)
 }
 
-/** Routes for what is shown beside a template: actions to begin a document, and other templates. */
+/** Adds the routes for what is shown beside a template: actions to begin a document, and other templates. */
 export function suggestions(house: House) {
   const { route, db, documents } = house
   db.run(sql`create table if not exists templateuse (project integer primary key references project on delete cascade, uses integer not null)`)

@@ -98,7 +98,7 @@ export function bank(house: House) {
 
   if (!settings.demoBank) return
 
-  /** Warns if a daily update is two days late: often the bank wants the user to sign in again. */
+  /** Warns if the last daily update is two days old: often the bank wants the user to sign in again. */
   attention.push((ask) => {
     const { caller: { workspace, rights }, language } = ask
     if (!isVisible(rights.accounts) || !mayLink(ask)) return []

@@ -6,7 +6,7 @@ import { userName } from '../core/members'
 import { sendMail } from '../core/outbox'
 import { check, Refusal } from '../core/refusal'
 
-/** Route that sends the feedback of a user as a mail to the support team. */
+/** Adds the route that sends the feedback of a user as a mail to the support team. */
 export function wish({ route, db, settings }: House) {
   const wishes = attempts()
 

@@ -1,5 +1,5 @@
 
--- Lines in metres: what is given to them in feet, square feet or cubic yards becomes halves of a metre.
+-- Converts feet, square feet and cubic yards to metric units, in steps of 0.5.
 local givePieces, part = give, { length = 0.3048, area = 0.3048 ^ 2, volume = 0.9144 ^ 3 }
 local function give(line, quantity, step)
   local kind = measured[line]
