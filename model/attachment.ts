@@ -17,5 +17,5 @@ export type Attachment = v.InferOutput<typeof attachmentRecord>
 
 export const isImage = ({ ext, type }: Attachment) => !ext || ext === '.jpg' || type === 'scrub'
 export const isVideo = ({ ext }: Attachment) => ext === '.mp4'
-/** Whether the picture viewer can show the attachment; all others open as files. */
+/** Returns whether the picture viewer can show the attachment; all others open as files. */
 export const isMedia = ({ ext, scrubId }: Attachment) => !!scrubId || !ext || ext === '.jpg' || ext === '.mp4'

@@ -41,5 +41,5 @@ export const turnDrawing = <Drawing extends Pick<Scrub, 'lines' | 'objects'>>(dr
   objects: drawing.objects?.map((object) => ({ ...object, points: turn(object.points) })),
 })
 
-/** (x, y) becomes (y, -x). */
+/** Turns points by 90° to the right: (x, y) becomes (y, -x). */
 const turn = (points: number[]) => points.map((_, index) => (index % 2 ? 0 - points[index - 1] : points[index + 1] ?? 0))

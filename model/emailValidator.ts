@@ -4,7 +4,7 @@ const address = new RegExp(`^(${local})@(${domain})$`)
 
 export const emailValidator = {
   isValid: (text: unknown) => address.test(String(text ?? '').toLowerCase().trim()),
-  /** Whether the text is a list of addresses, separated by commas or semicolons. An empty list is valid. */
+  /** Returns whether the text is a list of addresses, separated by commas or semicolons. An empty list is valid. */
   isValidMultiple: (text?: string | null) => !text || text.split(/[;,]+/).every(emailValidator.isValid),
 }
 

@@ -97,6 +97,6 @@ export const importColumns: Record<ImportKind, ColumnChoice[]> = {
   ],
 }
 
-/** Whether a layout has all required columns of its kind. */
+/** Returns whether a layout has all required columns of its kind. */
 export const isComplete = ({ importType, cols }: Pick<ImportLayout, 'importType' | 'cols'>) =>
   importColumns[importType].every(({ id, required }) => !required || cols.some(({ type }) => type === id))

@@ -1,6 +1,6 @@
 type Fields = Record<string, unknown>
 
-/** Whether the value is an object or an array. */
+/** Returns whether the value is an object or an array. */
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 const isAbsent = (value: unknown) => value === null || value === undefined
 

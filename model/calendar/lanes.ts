@@ -4,7 +4,7 @@ import type { Entry } from '../timesheet'
 
 export interface LaneItem<T extends Entry> { entry: T, start: Date, end: Date }
 
-/** Whether two items overlap and need different lanes. Items that only touch share one. */
+/** Returns whether two items overlap and need different lanes. Items that only touch share one. */
 export const areOverlapping = (a: LaneItem<Entry>, b: LaneItem<Entry>) => intersect(a.start, a.end, b.start, b.end)
 
 /** Distributes entries over as few lanes as possible, so that none covers another. Earlier entries, then shorter ones, come first. */

@@ -73,7 +73,7 @@ export function formatDate(date: DateLike | null | undefined, pattern: string, l
   return withOrdinal(inOrder(pattern, language).replace(anyLetters, (found) => String(letters[found](value, language))), language)
 }
 
-/** 9:05 am */
+/** Formats a time of day: 9:05 am */
 export const formatAMPM = (date: Date) => formatDate(date, 'h:mm a', 'en').toLowerCase()
 
 export type SmartDateMode = 'time' | 'month' | 'month-year' | 'fulldate' | 'fulldatetime'

@@ -77,7 +77,7 @@ export function areSameDatesOnly(a?: Date | null, b?: Date | null) {
 
 export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new Date(a)) === +firstOfTheMonth(new Date(b))
 
-/** Whether two periods overlap. Periods that only touch don't. */
+/** Returns whether two periods overlap. Periods that only touch don't. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
 /**

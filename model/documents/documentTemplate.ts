@@ -14,6 +14,6 @@ export const documentTemplateRecord = record({
 })
 export type DocumentTemplate = v.InferOutput<typeof documentTemplateRecord>
 
-/** Whether the template has further options: quantities or prices can be hidden. */
+/** Returns whether the template has further options: quantities or prices can be hidden. */
 export const allowMoreOptions = (template: DocumentTemplate | null | undefined) =>
   !!(template?.hideItemQuantitiesAllowed || template?.hideItemPricesAllowed)

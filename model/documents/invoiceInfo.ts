@@ -4,7 +4,7 @@ import { documentTemplateRecord } from './documentTemplate'
 import { paymentRecord } from './payment'
 import { ProjectStatus } from './projectStatus'
 
-/** Due date and payments of an estimate or invoice, which the server keeps beside the document. */
+/** Due date and payments of an estimate or invoice, which are loaded separately from the document. */
 export const invoiceInfoRecord = record({
   id: optionalNumber, name: text(512), status: oneOf(ProjectStatus), dueDays: between(0, 9999),
   template: v.nullish(documentTemplateRecord), isFrozen: flag,

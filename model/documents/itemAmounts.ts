@@ -20,8 +20,8 @@ export function itemTaxes(item: ShoppingItem) {
 
 const isTaxed = (tax: MaybeTax) => !!tax?.details?.some(({ enable }) => enable)
 
-/** Whether taxes are turned off for the line, though the document has some. */
+/** Returns whether taxes are turned off for the line, though the document has some. */
 export const hasCustomTaxDisabled = ({ tax }: ShoppingItem, projectTax: MaybeTax) => !!tax && !isTaxed(tax) && isTaxed(projectTax)
 
-/** Whether the markup is turned off for the line, though the document has one. */
+/** Returns whether the markup is turned off for the line, though the document has one. */
 export const hasCustomMarkupDisabled = ({ tax }: ShoppingItem, projectTax: MaybeTax) => !!tax && !tax.markup && !!projectTax?.markup

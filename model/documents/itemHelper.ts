@@ -12,7 +12,7 @@ let temporaryIds = 0
 export const createTempId = () => `#${++temporaryIds}`
 export const isTemp = ({ id }: ShoppingItem) => id === null || id === undefined || String(id).startsWith('#')
 
-/** Whether the line heads a section. */
+/** Returns whether the line heads a section. */
 export const isItemGroup = ({ productId }: ShoppingItem) => productId === 0
 
 /** Returns the fields of a line that name the element it belongs to. */
@@ -51,7 +51,7 @@ export function convertQuantityWithUnitToPerItem(
 
 const counted = ['unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
 
-/** Whether two versions of a line have the same quantity and units. If so, the number of billed pieces stays the same. */
+/** Returns whether two versions of a line have the same quantity and units. If so, the number of billed pieces stays the same. */
 export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
   const typed = (line: ShoppingItem) => line.inputQuantity ?? line.customQuantity ?? null
   return typed(a) === typed(b) && counted.every((field) => (a[field] ?? null) === (b[field] ?? null))
@@ -63,7 +63,7 @@ export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCa
   return roundTo(convertFromTo(pieces * itemUnitQuantity, itemUnit, unit, unitCategory), 4)
 }
 
-/** Whether two search results are the same item of the catalogue. */
+/** Returns whether two search results are the same item of the catalogue. */
 export function areSameProductItems(a: ProductItem, b: ProductItem) {
   const [one, other] = [a.value ?? {}, b.value ?? {}]
   const same = (key: 'customItemId' | 'productMappingId' | 'attributeGroupId') => !!one[key] && one[key] === other[key]

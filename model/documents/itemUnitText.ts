@@ -21,7 +21,7 @@ export function clockedTime({ isClocked, customQuantity }: ShoppingItem) {
   return isClocked && seconds % 3600 ? exactDuration(seconds) : undefined
 }
 
-/** 10 ft @ $8.0000 per ft */
+/** Returns quantity and price of a line: 10 ft @ $8.0000 per ft */
 export function itemUnitInfo(item: ShoppingItem, { text, currency }: Reader) {
   const { customQuantity, priceWithMarkup, customPrice, discount } = item
   if (!customQuantity || (priceWithMarkup ?? customPrice ?? null) === null) return null

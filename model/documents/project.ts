@@ -22,7 +22,7 @@ export const projectRecord = record({
   /** Version of the application that created the document. Older documents keep older rules for totals and payments. */
   appVersion: optionalNumber,
   currency: text(8), issueDate: text(64),
-  /** Time zone of the business. Readers outside it get this, to see the same dates as on paper and in mails. */
+  /** Time zone of the business. Estimates and invoices show their dates in it, to the business and to clients, on paper and in mails. */
   timeZone: text(64),
   images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),
   template: v.nullish(documentTemplateRecord), tax: v.nullish(taxRecord),
@@ -74,7 +74,7 @@ export interface ProjectListEntry extends Pick<Project,
   /** Date and time. */
   createdOnDt?: string | null
   propertyAddress?: string | null
-  /** For the jobs of a project: the sum of all lines that are counted in hours. */
+  /** For the jobs of a project: the planned time, which is the sum of the hours in the lines, or else the duration of the appointments. */
   totalSec?: number | null
   description?: string | null
 }

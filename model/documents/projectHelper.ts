@@ -11,7 +11,7 @@ export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit,
   return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : whole(total * (deposit ?? 0) / 100))
 }
 
-/** Whether a line has no price. A price of 0 counts as missing. */
+/** Returns whether a line has no price. A price of 0 counts as missing. */
 export const hasMissingPrices = ({ items }: Project) =>
   !!items?.some((item) => !isItemGroup(item) && !item.customPrice && !item.price)
 

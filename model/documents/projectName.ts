@@ -3,7 +3,7 @@ import { isWork } from './projectType'
 
 type Named = Pick<ProjectListEntry, 'typeId' | 'name' | 'customType' | 'clientName' | 'parentProjectId' | 'parentProjectName'>
 
-/** Amelie Roy / Kitchen; null when the document has neither client nor project. */
+/** Returns the names of client and project: Amelie Roy / Kitchen. Returns null when the document has neither. */
 export const getClientAndProjectName = ({ clientName, parentProjectName }: Named) =>
   [clientName, parentProjectName].filter(Boolean).join(' / ') || null
 

@@ -4,11 +4,11 @@ export enum ProjectType {
   BidRequest = 40, HiddenBidRequest = 41, Lead = 50, BidResponse = 51,
 }
 
-/** A job, or the materials for one. */
+/** Returns whether the document is a job, or a list of materials for jobs. */
 export const isWork = (type?: number | null) => type === ProjectType.WorkJob || type === ProjectType.MaterialList
 
-/** An estimate, or a bid that answers a request: it can be accepted, then billed. */
+/** Returns whether the document is an estimate, or a bid that answers a request. Both can be accepted and then billed. */
 export const isOffer = (type?: number | null) => type === ProjectType.Estimate || type === ProjectType.BidResponse
 
-/** A question or an answer in the public forum. */
+/** Returns whether the document is a question or an answer in the public forum. */
 export const isPost = (type?: number | null) => type === ProjectType.HelpQuestion || type === ProjectType.HelpAnswer

@@ -13,5 +13,5 @@ export type Signature = v.InferOutput<typeof signatureRecord>
 
 const { Pending, Sent, Viewed, Bidded, Accepted, Paid, Unpaid, DepositPaid, Overdue } = ProjectStatus
 const signable: unknown[] = [Pending, Sent, Viewed, Bidded, Accepted, Paid, Unpaid, DepositPaid, Overdue]
-/** Whether the client may sign. This includes overdue invoices: a client who is asked to sign can't pay without a signature. */
+/** Returns whether the client may sign. This includes overdue invoices: a client who is asked to sign can't pay without a signature. */
 export const isSignable = ({ status }: { status?: ProjectStatus | null }) => signable.includes(status)

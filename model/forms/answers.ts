@@ -5,11 +5,11 @@ import type { FormElement } from './formElement'
 
 const groups: number[] = [ElementType.Form, ElementType.Project, ElementType.Section, ElementType.Item]
 
-/** Whether a form has nothing to show or to fill in. */
+/** Returns whether a form has nothing to show or to fill in. */
 export const isEmptyForm = (root?: FormElement | null) =>
   !allElements(root).some((element) => element.visible && !groups.includes(element.__type))
 
-/** Whether a question is answered. The number 0 and an unticked box are no answers. */
+/** Returns whether a question is answered. The number 0 and an unticked box are no answers. */
 export function isAnswered(element?: FormElement | null) {
   if (!element) return false
   switch (element.__type) {
@@ -21,11 +21,11 @@ export function isAnswered(element?: FormElement | null) {
 
 export const isMandatory = (element: FormElement) => !!(element.visible && element.mandatory)
 
-/** Whether the answer to a question for an email address (format 2) is not a valid address. */
+/** Returns whether the answer to a question for an email address (format 2) is not a valid address. */
 export const isWrong = ({ __type, format, visible, value }: FormElement) =>
   __type === ElementType.Text && format === 2 && !!visible && !!value && !emailValidator.isValid(value)
 
-/** Whether all mandatory questions are answered and no answer is wrong. */
+/** Returns whether all mandatory questions are answered and no answer is wrong. */
 export const isDone = (root?: FormElement | null) =>
   allElements(root).every((element) => !isWrong(element) && (!isMandatory(element) || isAnswered(element)))
 

@@ -38,7 +38,7 @@ export const getInfoByValue = (root: Root, id: Id, value: unknown) =>
 /** Creates the root of a document's design. */
 export const newDesign = (child?: FormElement): FormElement => ({ __type: ElementType.Project, children: child ? [child] : [] })
 
-/** Whether the design is a single section, alone or inside the root of a document. */
+/** Returns whether the design is a single section, alone or inside the root of a document. */
 export function isSection(root: Root) {
   const only = root?.__type === ElementType.Project && root.children?.length === 1 ? root.children[0] : root
   return only?.__type === ElementType.Section

@@ -4,7 +4,7 @@ import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError,
 import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
-/** Lengths are written in eighths of an inch, or in sixteenths when those are exact. */
+/** Returns the denominator for the inches of a length: 16 if sixteenths are exact, or else 8. */
 const denominatorOf = (meters: number) => (meterToFootInchFractionError(meters, 16) ? 8 : 16)
 
 /** Calculates a formula. The result can be typed again: 5' 6 1/2" or a number; empty after a division by zero. */
@@ -18,7 +18,7 @@ export function resultText(formula: string, context: FormulaUnit) {
   return String(value)
 }
 
-/** A row of the panel. `name` and `unit` are keys of texts; `unit` can also be a mark such as ". */
+/** Creates a row of the panel. `name` and `unit` are keys of texts; `unit` can also be a mark such as ". */
 const row = <Name extends string, Unit extends string = never>(name: Name, amount: number | string, unit?: Unit, decimals = 3) =>
   ({ name, amount: typeof amount === 'string' ? amount : String(roundTo(amount, decimals)), unit })
 

@@ -6,7 +6,7 @@ const footToMeterConst = 0.3048
 const minInchPrecisionFract = 128
 const minFootPrecisionFract = 12 * minInchPrecisionFract
 
-/** Imperial lengths and areas are rounded to 1/128 inch: no tape shows less. */
+/** Rounds to 1/128 inch, like all imperial lengths and areas: no tape measure shows less. */
 export const roundInch = (inches: number) => Math.round(inches * minInchPrecisionFract) / minInchPrecisionFract
 export const roundFoot = (feet: number) => Math.round(feet * minFootPrecisionFract) / minFootPrecisionFract
 

@@ -7,7 +7,7 @@ const alike: Record<string, string> = {
   '’': "'", '‘': "'", '′': "'", '´': "'", '`': "'", '”': '"', '“': '"', '″': '"',
 }
 
-/** Whether a text can be pasted as a formula. Without its brackets or per cent signs, the result would be another one. */
+/** Returns whether a text can be pasted as a formula. Without its brackets or per cent signs, the result would be another one. */
 export const canBePasted = (text: string) => !/[()[\]{}%]/.test(text)
 
 /** Adds typed or pasted text to a formula. Characters that can't follow there are left out. */

@@ -10,7 +10,7 @@ export function asMeasured(value: number, category: string, unit: string) {
   return convertFromTo(value, null, unit, category)
 }
 
-/** The rise of a roof on a run of twelve: 8.5 / 12 */
+/** Formats the slope of a roof as its rise on a run of twelve: 8.5 / 12 */
 export const roofPitch = (slope?: number | null) => (slope ? `${roundTo(slope * 12, 1)} / 12` : '')
 
 /** Converts gallons to whole gallons and quarts, as paint is sold. */

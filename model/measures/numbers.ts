@@ -4,7 +4,7 @@ export function roundTo(value: number, decimals = 0) {
   return Math.round(Number((value * scale).toPrecision(15))) / scale
 }
 
-/** 1234567.891 is 1,234,567.891 */
+/** Adds commas to a number: 1234567.891 becomes 1,234,567.891 */
 export function numberWithCommas(value: number | string) {
   const [whole, ...rest] = String(value).split('.')
   return [whole.replace(/\B(?=(\d{3})+$)/g, ','), ...rest].join('.')
