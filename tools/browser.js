@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { chromium } from 'playwright'
 import { installedBrowser } from '../server/core/installedBrowser.js'
 
-/** Browser option that blocks all other servers, such as the one for maps. */
+/** Returns the browser option that blocks all other servers, such as the one for maps. */
 export const withoutOthers = (url) => `--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1, EXCLUDE ${new URL(url).hostname}`
 
 const found = () => installedBrowser() ?? [chromium.executablePath()].find(existsSync)
@@ -14,7 +14,7 @@ export function findBrowser() {
   if (here) return here
   console.log('Installing a browser for the tests...')
   const isDebianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
-  // What they print is shown only if they fail.
+  // The output of these commands is shown only if they fail.
   execSync(isDebianRoot ? 'apt-get update -qq && apt-get install -y -qq chromium' : 'npx playwright install chromium', { stdio: ['ignore', 'ignore', 'pipe'] })
   return found()
 }

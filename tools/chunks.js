@@ -71,7 +71,7 @@ function needOf(id, build) {
   // The page of all controls shares the frame, but must not start the application.
   by.frame &&= id !== `${app}/main.ts`
   by.lightRooms = by.days || by.reports || by.lists
-  // What two distant parts need, documents mostly need, too: it lies with them.
+  // Modules that two distant parts need are mostly needed by documents, too, so they are put into the files of the documents.
   by.editor ||= by.days && by.reports
   by.sent ||= by.payment && (by.editor || by.otherRooms)
   return by

@@ -36,7 +36,7 @@ async function ask(address, body) {
   return text && JSON.parse(text)
 }
 
-/** Calls `make` so many times, eight at a time. */
+/** Calls `make` as often as `number` says, eight times in parallel. */
 async function many(name, number, make) {
   const done = []
   let next = 0

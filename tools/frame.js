@@ -20,13 +20,13 @@ const { en, ...others } = frames
 const page = readFileSync(file, 'utf8')
 const [scriptTag, script] = /<script type="module"[^>]* src="([^"]*)"><\/script>/.exec(page)
 const begin = `<script>
-// Bar and menu are painted before the scripts, which are on their way already, keep the page busy.
+// The scripts are loading already, but run only after app bar and menu were drawn: running them blocks the page.
 requestAnimationFrame(function () { setTimeout(begin) })
-var timer = setTimeout(begin, 100) // A tab in the background paints nothing.
+var timer = setTimeout(begin, 100) // A tab in the background draws nothing.
 function begin() {
 clearTimeout(timer)
 import('${script}').catch(function (failure) {
-// Nothing else would ever stand here. Firefox, whose words these are, never asks again for a script that did not come: a new page does.
+// Without this script the page has no content, so it is requested again. Firefox, whose error begins with "error loading", does so only after a reload.
 timer = setTimeout(/^error loading/.test(failure.message) ? function () { location.reload() } : begin, 2000)
 throw failure
 })

@@ -1,10 +1,10 @@
-// Starts the built product in its own process, as npm start does, on a free port with an empty data folder.
+// Starts the built product in its own process, as npm start does, on a free port.
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-/** Resolves with the address, the data folder and `stop`. The folder is deleted when the server ends. */
+/** Starts the product with this data folder, or else an empty one. The folder is deleted when the server ends, for example by `stop`. */
 export function startProduct(data = mkdtempSync(join(tmpdir(), 'bildora-'))) {
   return new Promise((resolve, reject) => {
     const env = { ...process.env, PORT: '0', BILDORA_DATA: data }

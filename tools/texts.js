@@ -7,7 +7,7 @@ const app = new URL('../app/', import.meta.url)
 const keysFile = new URL('../build/textKeys.d.ts', import.meta.url)
 const languages = ['en', 'fr', 'es']
 
-/** { en: { key: text }, fr: ..., es: ... }; throws when a key stands twice or lacks a language. */
+/** Returns the texts by language and key: { en: { key: text }, fr: ..., es: ... }. Throws if a key exists twice or lacks a language. */
 export function gatherTexts() {
   const all = Object.fromEntries(languages.map((language) => [language, {}]))
   const faults = []

@@ -51,7 +51,7 @@ export async function fillFolder(sizes) {
         status: i % 20 ? ClientStatus.InvoicePaid : ClientStatus.Lead,
       })
       await create('customItem', { label: `Board ${i}`, description: 'Planed on four sides', customItemPrice: i, accessRight: 1 })
-      // Eight years of work; a third are invoices. One estimate and one invoice need attention.
+      // Eight years of work; a third are invoices. Of each hundred documents, one estimate and one invoice need attention.
       const [typeId, status] = i % 3 ? [ProjectType.Estimate, i === 1 ? Accepted : Invoiced] : [ProjectType.Invoice, i ? Paid : Sent]
       const issueDate = new Date(Date.now() - i * 29 * 24 * 3600_000).toISOString()
       const { id } = await create('project', { typeId, customType: 'Deck and stairs', clientId, issueDate, items: lines(1) })
