@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { DrawingObjectType, turnDrawing } from './drawing'
 
-test('a drawing turns with its picture', () => {
+test('a drawing is rotated together with its picture', () => {
   const drawing = {
     id: 7,
     lines: [{ line: [0, 1, -1, 0.5] }],

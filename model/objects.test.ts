@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { add, deepClone, diff } from './objects'
 
-test('changes fold into the record that a screen shows, object by object', () => {
+test('changes are merged into the existing objects of a record', () => {
   const shown = { a: 1, b: [{ x: 1, y: 2 }, { x: 5 }], c: { d: 'old', e: 'same' }, id: '7', gone: 3 }
   const answer = { a: 2, b: [{ x: 2, y: 2 }], c: { d: 'new', e: 'same', f: { g: 1 } }, id: 7, fresh: [{ h: 1 }] }
   const [first] = shown.b
@@ -19,9 +19,9 @@ test.each<[string, unknown, unknown, unknown]>([
   ['to zero', { a: 1 }, { a: 0 }, { a: 0 }],
   ['from nothing to zero', {}, { a: 0 }, {}],
   ['more entries than before', [{ a: 1 }], [{ a: 1 }, { a: 2 }], [undefined]],
-])('the difference: %s', (_, before, after, expected) => expect(diff(before, after)).toEqual(expected))
+])('finds the difference: %s', (_, before, after, expected) => expect(diff(before, after)).toEqual(expected))
 
-test('what comes from outside changes no other object', () => {
+test('data from outside can\'t change the prototype of objects', () => {
   add({}, JSON.parse('{"__proto__": {"admin": true}}'))
   expect({}).not.toHaveProperty('admin')
   const original = { a: [{ b: 1 }] }

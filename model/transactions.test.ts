@@ -8,7 +8,7 @@ test.each([
   [100, [5, 9.975], 86.98, [4.35, 8.68]],
   [113, [13], 100, [13]],
   [80, [], 80, []],
-])('of %d at %j percent, %d stood before taxes', (paid, rates, base, values) => {
+])('of %d paid with taxes of %j percent, %d is the amount before taxes', (paid, rates, base, values) => {
   const tax = { details: details(...rates) }
   expect(expenseTaxes(tax).calcReverse(paid)).toBe(base)
   expect(tax.details.slice(1).map((detail) => ('value' in detail ? detail.value : undefined))).toEqual(values)

@@ -7,4 +7,4 @@ test.each([
   ['***Stop!*** See [the plan](https://example.com/a_b_c)', 'Stop! See the plan (https://example.com/a_b_c)'],
   ['- 2 * 3 * 4\n- \\*not included', '- 2 * 3 * 4\n- *not included'],
   [null, ''],
-])('%j reads %j', (text, words) => expect(withoutMarks(text)).toBe(words))
+])('removes Markdown: %j becomes %j', (text, words) => expect(withoutMarks(text)).toBe(words))

@@ -16,7 +16,7 @@ const hour = 3600
 const at = (text: string) => new Date(`2026-03-${text}`)
 const span = (start: string, hours?: number) => ({ startDate: at(start), durationSec: hours === undefined ? undefined : hours * hour })
 
-test('a day counts the part of an entry that lies in it, a running timer nothing', () => {
+test('a day only counts its part of an entry, and a running timer counts as 0', () => {
   const now = at('11T12:00')
   const totals = (...entries: object[]) => {
     const { itemsPerDate, workTotal } = buildTimesheetList(at('10T00:00'), at('13T00:00'), entries, now)
@@ -30,7 +30,7 @@ test('a day counts the part of an entry that lies in it, a running timer nothing
   expect(filterWeek([span('07T23:00', 2), span('07T23:00', 1), span('15T00:00', 1)], at('08T00:00'))).toHaveLength(1)
 })
 
-test('entries that overlap stand beside each other, those that touch share a lane', () => {
+test('overlapping entries are in different lanes, and entries that only touch share a lane', () => {
   const day = timelineMetrics({ startDate: at('10T00:00'), endDate: at('11T00:00'), pixelsPerHour: 42, pixelsMax: 1008 })
   expect([day.deltaHours, day.pixelsPerHour, day.dateTimeToPx(at('10T14:30'))]).toEqual([24, 42, 609])
   const lanes = (...entries: { startDate: Date }[]) => placeEntries(entries, day)
@@ -46,7 +46,7 @@ test('entries that overlap stand beside each other, those that touch share a lan
   expect(long.deltaHours).toBe(168)
 })
 
-test.each(['2026-03-08', '2026-11-01'])('on %s, when clocks change, an appointment stands beside its hour and a press means the hour beside it', (date) => {
+test.each(['2026-03-08', '2026-11-01'])('on %s, when clocks change, positions in the calendar still match the hours beside them', (date) => {
   const day = new Date(`${date}T00:00`)
   const metrics = timelineMetrics({ startDate: day, endDate: addDays(day, 1), pixelsPerHour: 42, pixelsMax: 1008 })
   const [evening, morning, afternoon] = [-2, 5, 14].map((hours) => new Date(day.getFullYear(), day.getMonth(), day.getDate(), hours))
@@ -63,7 +63,7 @@ test.each<[HeldPart, number, string, number]>([
   expect(movePart(span('10T10:00', 1), part, px / 42 * hour, 15)).toEqual({ startDate: at(`10T${start}`), durationSec: minutes * 60 })
 })
 
-test('weeks move without end, and an entry is one bar of whole days', () => {
+test('the month scrolls without end, and an entry is one bar of whole days', () => {
   const sight = (shift: number) => {
     const { weeks, top } = weeksInSight(at('08T00:00'), shift, 100, 450)
     return [weeks[0], weeks.length, top]
@@ -78,7 +78,7 @@ test('weeks move without end, and an entry is one bar of whole days', () => {
   expect(bars(span('06T08:00', 72), span('07T22:00', 4), span('14T08:00', 48), span('09T08:00'))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1], [6, 1, 0, 1]])
 })
 
-test('a way leads from place to place in the order of the day, and ends where a place is unknown', () => {
+test('a route connects the places of a day in order, and is interrupted by unknown places', () => {
   const stop = (start: string, latitude: number | null, userId = 1) =>
     ({ ...span(start, 1), endDate: addSeconds(at(start), hour), latitude, longitude: -75, userId })
   const legs = (...stops: (ReturnType<typeof stop> & Partial<AgendaItem>)[]) => buildRoutes(stops, [{ userId: 1 }, { userId: 2 }])
@@ -91,7 +91,7 @@ test('a way leads from place to place in the order of the day, and ends where a 
   expect(legs(stop('10T09:00', 45), stop('10T09:30', 46, 2), shared)).toEqual([[[1, 138]], [[0.5, 69]]])
 })
 
-test('a plan shows fifteen days at least, and three after the last end', () => {
+test('a plan shows at least fifteen days, and three days after the last end', () => {
   const now = at('20T10:00')
   const days = (...items: { startDate?: Date, endDate?: Date }[]) => {
     const range = ganttRange(items, now)
@@ -104,7 +104,7 @@ test('a plan shows fifteen days at least, and three after the last end', () => {
   expect(monthBands(ganttMetrics(range).days).map(({ width, names }) => [width, names])).toEqual([[800, 3], [400, 2]])
 })
 
-test('distances and the middle hold across the date line', () => {
+test('distances and the middle of places are right across the date line', () => {
   const [boston, newYork] = [{ latitude: 42.3601, longitude: -71.0589 }, { latitude: 40.7128, longitude: -74.006 }]
   expect(distanceMiles(boston, newYork)).toBeCloseTo(190, 0)
   expect(distanceMiles(boston, boston)).toBe(0)

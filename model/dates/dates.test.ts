@@ -27,7 +27,7 @@ test.each([
   ['due without terms', dates.computeDueDate({ issueDate: wednesday }, null, wednesday), undefined],
 ])('%s', (_, found, expected) => expect(found).toEqual(expected))
 
-test('weeks and days are counted on the calendar', () => {
+test('weeks, days and equal months follow the calendar', () => {
   expect(dates.getWeek(wednesday)).toEqual({ first: at('01-07T00:00'), last: at('01-14T00:00') })
   expect(dates.diffDays(at('01-11T00:01'), at('01-10T23:59'))).toBe(1)
   expect(dates.diffDays(at('03-11T00:00'), at('03-09T00:00'))).toBe(2)
@@ -40,9 +40,9 @@ test('weeks and days are counted on the calendar', () => {
 test.each([
   [0, '0h'], [59, '0h'], [60, '0h01'], [300, '0h05'], [3600, '1h'], [5400, '1h30'], [86_400, '1d'], [90_000, '1d 01h'],
 ])('%d seconds are %s', (seconds, text) => expect(secondsToString(seconds)).toBe(text))
-test('hours may go on counting', () => expect(secondsToString(90_000, true)).toBe('25h'))
+test('hours are counted beyond 24 on request', () => expect(secondsToString(90_000, true)).toBe('25h'))
 
-test('names are the user\'s, and French and Spanish begin with the day', () => {
+test('months and weekdays have names in the user\'s language; in French and Spanish the day comes before the month', () => {
   const date = at('08-05T00:05')
   expect(formatDate(date, 'MMM dd, yyyy h:mm a', 'en')).toBe('Aug 05, 2024 12:05 AM')
   expect(['MMM dd, yyyy h:mm a', 'EEE, MMM d'].flatMap((pattern) => ['fr', 'es'].map((language) => formatDate(date.toISOString(), pattern, language))))
@@ -65,14 +65,14 @@ test.each<[string, SmartDateMode | undefined, string]>([
   ['2024-01-10T09:05', 'fulldatetime', 'Jan 10, 2024 9:05 AM'],
   ['2024-01-10T09:05', 'month-year', 'January 2024'],
   ['', undefined, ''],
-])('on 10 January %s (%s) shows %s', (date, mode, text) => {
+])('on 10 January, %s (%s) is shown as %s', (date, mode, text) => {
   expect(smartDate(date, mode, { now: wednesday, today: 'Today', language: 'en' })).toBe(text)
 })
 
 test.each([
   [1.5, 2, 'MIN'], [59.6, 60, 'MIN'], [60, 1, 'HOUR'], [23.8 * 60, 24, 'HOUR'], [29 * 1440, 4, 'WEEK'], [30 * 1440, 1, 'MONTH'],
-])('%d minutes ago are %d of %s', (minutes, count, unit) => {
+])('%d minutes ago is %d of the unit %s', (minutes, count, unit) => {
   expect(elapsed(dates.addMS(wednesday, -minutes * 60_000), wednesday)).toEqual({ count, unit })
 })
-test('where a zone is not known, the clock of the device counts', () => expect(dates.clockDate(wednesday, 'Etc/Unknown')).toEqual(wednesday))
-test('what is to come has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())
+test('the time of the device is used if a time zone is unknown', () => expect(dates.clockDate(wednesday, 'Etc/Unknown')).toEqual(wednesday))
+test('a time in the future has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())

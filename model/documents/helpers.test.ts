@@ -10,14 +10,14 @@ import { ProjectType } from './projectType'
 
 const reader = { text: (key: string) => key, currency: findCurrency('USD') }
 
-test('deposits go to the cent and never above the total', () => {
+test('deposits are rounded to the cent and never higher than the total', () => {
   const deposit = (requestDeposit: boolean, depositMode: DepositMode, deposit: number, total: number, typeId?: ProjectType) =>
     getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax: total })
   expect([deposit(true, 0, 10, 34.56), deposit(true, 1, 500, 300), deposit(false, 1, 5, 300)]).toEqual([3.46, 300, null])
   expect(deposit(true, 0, 10, 300, ProjectType.WorkJob)).toBe(null)
 })
 
-test('payments beyond the deposit cover the rows of a schedule from the top', () => {
+test('payments beyond the deposit cover the payment schedule from the top', () => {
   const due = (amounts: number[], deposit: number, sum: number) =>
     markAlreadyPaidItems(amounts.map((amount) => ({ amount })), deposit, sum).map((row) => (row.paid ? 'paid' : row.due))
   expect(due([100, 250, 150], 200, 500)).toEqual(['paid', 50, 150])
@@ -34,11 +34,11 @@ test.each([
   [5.5, 'length', 'ft', 0, 'length', 'ft', 5.5],
   [5.5, 'length', 'ft', 8, null, null, 5.5],
   [20, 'time', 'h', 1, 'length', 'ft', 20],
-])('%s %s %s in pieces of %s', (quantity, category, unit, holds, defaultCategory, defaultUnit, pieces) => {
+])('converts %s %s %s to pieces of %s', (quantity, category, unit, holds, defaultCategory, defaultUnit, pieces) => {
   expect(convertQuantityWithUnitToPerItem(quantity, category, unit, holds, defaultCategory, defaultUnit)).toBe(pieces)
 })
 
-test('the price of a line stands in the unit of its quantity', () => {
+test('the price of a line is shown per unit of its quantity', () => {
   const feet = { unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft' }
   const boards = { ...feet, inputQuantity: 10, customQuantity: 2, itemUnitQuantity: 5, priceWithMarkup: 40 }
   const info = (item: object) => itemUnitInfo(item, reader)
@@ -52,19 +52,19 @@ test('the price of a line stands in the unit of its quantity', () => {
   expect([info({ ...boards, customQuantity: 0 }), info({ customQuantity: 1 })]).toEqual([null, null])
 })
 
-test('the entry of an item tells how many pieces are paid', () => {
+test('the form for a new line shows how many pieces are billed', () => {
   const board = { estimatedUnitPrice: 9.48, unitCategory: 'length', unit: 'ft', unitQuantity: 8, defaultUnitCategory: 'length', defaultUnit: 'ft' }
   expect(build({ customQuantity: '20', model: {}, itemUnitDuo: 'length-ft' }, board, reader))
     .toEqual({ unitPrefix: '20', unitExtra: '@ $9.48 U.PER 8 U.LF', totalQty: 3, unitTotal: '3 MENU.ITEMS ($28.44)' })
   expect(build({ customQuantity: 2 }, {}, reader)).toEqual({ unitPrefix: '2', unitExtra: '', totalQty: 2, unitTotal: '' })
 })
 
-test('a price of 0 is missing; sections have none', () => {
+test('a price of 0 counts as missing, but headings of sections need none', () => {
   expect([[{ productId: 1, customPrice: 0, price: 0 }], [{ productId: 0 }], undefined].map((items) => hasMissingPrices({ items })))
     .toEqual([true, false, false])
 })
 
-test('documents are named by client, project or name', () => {
+test('lists name documents by client, project or name', () => {
   const job = { typeId: ProjectType.WorkJob, name: 'Paint', clientName: 'Roy', parentProjectId: 7, parentProjectName: 'House' }
   const noName = 'No Names'
   expect(projectName(job, { noName })).toBe('Roy / House')
@@ -74,6 +74,6 @@ test('documents are named by client, project or name', () => {
   expect(projectName({}, { noName })).toBe(null)
 })
 
-test('addresses end in what they open', () => {
+test('addresses can end with a readable name', () => {
   expect(formatUrlString('Oak 2x4 Post (8\')')).toBe('oak-2x4-post--8-')
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { productUnitInfo } from './productItem'
 
-test('a price says for how much of which unit it is', () => {
+test('the text after a price names its quantity and unit', () => {
   const info = (value: object) => productUnitInfo({ label: '', value }, (key) => key)
   const board = { estimatedUnitPrice: 9, unitQuantity: 8, unitCategory: 'length', unit: 'ft' }
   expect([board, { ...board, unitQuantity: 1 }, { ...board, unit: 'cubit' }, { ...board, estimatedUnitPrice: null }, {}].map(info))

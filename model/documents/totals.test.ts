@@ -12,7 +12,7 @@ const line = (customQuantity: number, customPrice: number | null, more?: Partial
 const rate = (name: string, percent: number, enable = true) => ({ name, rate: percent, enable })
 const of = (items: ShoppingItem[], tax?: Tax, project?: Project) => recomputeTotals({ items, tax, project })
 
-test('an estimate with markup, discount, two taxes and a line that has its own', () => {
+test('calculates an estimate with markup, discount, two taxes and a line with its own tax', () => {
   const items = [
     { productId: 0, groupName: 'Kitchen' },
     line(3, 12.5),
@@ -33,25 +33,25 @@ test('an estimate with markup, discount, two taxes and a line that has its own',
 const sent = { appVersion: 1.702 }
 test.each<[string, ShoppingItem[], Tax | undefined, Project | undefined, object]>([
   ['no line', [], { details: [rate('A', 5)] }, sent, { estimatedCostWithTax: 0, projectTaxDetails: [{ ...rate('A', 5), value: 0 }] }],
-  ['rates are not taken of each other', [line(1, 100)], { details: [rate('A', 5), rate('B', 7)] }, sent, { estimatedCostWithTax: 112 }],
-  ['half a cent is a cent', [line(1, 0.3)], { details: [rate('A', 5)] }, sent, { estimatedCostWithTax: 0.32 }],
-  ['one tenth ten times', Array.from({ length: 10 }, () => line(1, 0.1)), undefined, sent, { estimatedCostWithTax: 1 }],
+  ['a tax is not calculated on other taxes', [line(1, 100)], { details: [rate('A', 5), rate('B', 7)] }, sent, { estimatedCostWithTax: 112 }],
+  ['half a cent is rounded up', [line(1, 0.3)], { details: [rate('A', 5)] }, sent, { estimatedCostWithTax: 0.32 }],
+  ['ten times 0.10', Array.from({ length: 10 }, () => line(1, 0.1)), undefined, sent, { estimatedCostWithTax: 1 }],
   ['price missing', [line(2, null), line(1, 5)], undefined, sent, { estimatedCostWithTax: 5, hasUnknownPrice: true }],
   ['a discount above the sum', [line(1, 5)], { discount: 8, discountMode: 1, details: [] }, sent, { estimatedCostWithTax: -3 }],
   ['a discount without rates', [line(1, 5)], { discount: 8 }, sent, { estimatedCostWithTax: 5, discountAmount: 0 }],
   ['typed percentages', [line(1, 100)], { markup: '10 %', details: [] } as unknown as Tax, sent, { estimatedCostWithTax: 110 }],
-  ['an own markup is once for the line', [line(4, 10, { tax: { markup: 5, markupMode: 1 } })], undefined, sent, { estimatedCost: 45 }],
+  ['a fixed markup of a line counts once, not for each piece', [line(4, 10, { tax: { markup: 5, markupMode: 1 } })], undefined, sent, { estimatedCost: 45 }],
   ['an own markup like the document\'s', [line(1, 10, { tax: { markup: 10 } }), line(1, 10)], { markup: 10 }, sent, { markupAmount: 2 }],
   ['prices with markup are whole cents', [line(3, 10)], { markup: 10, markupMode: 1 }, sent, { markupAmount: 9.99, estimatedCost: 39.99 }],
-  ['not in old documents', [line(3, 10)], { markup: 10, markupMode: 1 }, {}, { markupAmount: 10, estimatedCost: 40 }],
-  ['old documents tax own taxes', [line(1, 100, { tax: { details: [rate('A', 10)] } })], { details: [rate('B', 10)] }, {},
+  ['old documents don\'t round prices with markup', [line(3, 10)], { markup: 10, markupMode: 1 }, {}, { markupAmount: 10, estimatedCost: 40 }],
+  ['old documents also tax lines with their own taxes', [line(1, 100, { tax: { details: [rate('A', 10)] } })], { details: [rate('B', 10)] }, {},
     { estimatedCost: 110, estimatedCostWithTax: 121 }],
   ['paid in part', [line(1, 100)], undefined, { ...sent, paidAmount: 30.1 }, { balance: 69.9 }],
-])('%s', (_name, items, tax, project, totals) => {
+])('totals: %s', (_name, items, tax, project, totals) => {
   expect(of(items, tax, project)).toMatchObject(totals)
 })
 
-test('what is spread over the lines is the whole markup, but for what whole cents leave over', () => {
+test('the markup is spread over all lines, except for rounding differences of a few cents', () => {
   for (let seed = 1; seed < 300; seed++) {
     const items = Array.from({ length: 1 + seed % 7 }, (_, index) => line(1 + seed * (index + 3) % 5, seed * 37 * (index + 1) % 9973 / 100))
     const { estimatedCost, estimatedCostBeforeMarkup, markupAmount } = of(items, { markup: seed / 10, details: [] })
@@ -74,7 +74,7 @@ test.each<[string, Project, number[], number]>([
   ['the rest of a row', { estimatedCostWithTax: 500, paidAmount: 130, paymentSchedule: split }, [220, 150], 220],
   ['what was ticked', { ...half, paidAmount: 400, paymentSchedule: { ...split, balanceChecked: true, balanceAmount: 20 } }, [250, 150], 170],
   ['all rows are paid', { estimatedCostWithTax: 520, paidAmount: 500, paymentSchedule: split }, [], 20],
-])('next is to be paid: %s', (name, project, due, next) => {
+])('the next payment is: %s', (name, project, due, next) => {
   expect(of([], {}, { ...sent, ...project }).scheduledPaymentsDetails.map(({ amount }) => amount)).toEqual(due)
   expect(paymentAmounts.next(project, null, name === 'what was ticked')).toBe(next)
   expect(asksDeposit(project)).toBe(['a deposit', 'the rest of it'].includes(name))

@@ -5,13 +5,13 @@ import type { FormElement } from './formElement'
 
 test.each([
   [['3', 'abc', '7b'], '', '8'], [[], '', '1'], [['1', 'oak'], 'oak', '2'], [['1'], ' oak ', 'oak'],
-])('a choice beside %j that wishes for "%s" gets the id %s', (ids, wished, id) => {
+])('a new choice beside %j with the wanted id "%s" gets the id %s', (ids, wished, id) => {
   const element: FormElement = { __type: ElementType.SingleChoice, choices: ids.map((id) => ({ id, label: id })) }
   addChoice(element, 'Cedar', wished)
   expect(element.choices!.at(-1)).toMatchObject({ id, label: 'Cedar' })
 })
 
-test('a number of another kind begins with the first unit of that kind', () => {
+test('after a change of the category, a number has the first unit of that category', () => {
   const units = ['length', 'area', 'money', null].map((unitCategory) => {
     const element: FormElement = { __type: ElementType.Numeric, unitCategory, defaultUnit: 'm' }
     categoryChanged(element)

@@ -3,7 +3,7 @@ import { ElementType } from './elementType'
 import { buildData, createDefaultPropName } from './formData'
 import type { FormElement } from './formElement'
 
-test('scripts read the answers by the names of the questions', () => {
+test('scripts can read the answers by the names of the questions', () => {
   const choices = ['1', ' 2', '1.5', 'oak'].map((id) => ({ id, label: id }))
   const form: FormElement = {
     __type: ElementType.Form, name: 'Deck', children: [
@@ -34,4 +34,4 @@ test.each([
   ['2nd floor area', '_2nd_floor_area'],
   ['How many windows do you need to replace today?', 'how_many_windows_do_you'],
   ['', '_'],
-])('%s is %s', (name, property) => expect(createDefaultPropName(name)).toBe(property))
+])('the question "%s" has the name %s in scripts', (name, property) => expect(createDefaultPropName(name)).toBe(property))

@@ -69,11 +69,11 @@ test.each([
   ["10'*12'*2", 'ft2', 240],
   ["10'*12' + 5ft2", 'ft2', 125],
   ['3m*4m*50cm', 'm3', 6],
-])('%s in %s is %d', (text, unit, value) => {
+])('calculates %s in %s as %d', (text, unit, value) => {
   expect(evaluate(typed(text, in_(unit)), in_(unit))).toBe(value)
 })
 
-test('a unit is what it means in its category, and a mixed number is in inches only among lengths', () => {
+test('a unit has the meaning of its category, and mixed numbers are inches only for lengths', () => {
   expect(['10 oz', '10 ounces'].map((text) => evaluate(typed(text, in_('l', 'volume')), in_('l', 'volume')))).toEqual([0.29574, 0.29574])
   expect(evaluate(typed('2 l', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2)
   expect(evaluate(typed('2 1/2', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2.5)
@@ -89,30 +89,30 @@ test.each([
   ["10' 6 * 12ft * 2 in", '21'],
   ['3m + 50cm', '3.5'],
   ['5/0', ''],
-])('plain calculation of %s gives %s', (text, result) => {
+])('without a unit, %s gives %s', (text, result) => {
   expect(resultText(text, plainUnit(text))).toBe(result)
 })
 
 test.each([
   ['5++', '5+'], ['5+ -2', '5-2'], ['*5', '5'], ['-5', '-5'], ['1.2.3', '1.23'], ['5cm6', '5cm'], ['5cm  6', '5cm 6'],
   ['5n', '5'], ['10 oz', '10 oz'], ['5’6”', "5'6\""], ['<b>2</b>', '2/'], ['$1,234.50', '1,234.50'], ['5 ft. - 6 in.', '5 ft - 6 in.'],
-])('typing %s leaves %s', (keys, text) => {
+])('after typing %s, the formula is %s', (keys, text) => {
   expect(typed(keys, numeric)).toBe(text)
 })
 
-test('a formula shows its numbers in groups and the inch marks that were left out', () => {
+test('a formula is shown with commas in numbers and with missing inch marks', () => {
   expect(display('1234.50+5.', in_('m'))).toBe('1,234.50+5')
   expect(display('3 1/2', in_('m'))).toBe('3"\u00a01/2')
   expect(display("5' 6 1/2", in_('ft'))).toBe('5\'\u00a06" 1/2"')
 })
 
-test('a result reads as it could be typed', () => {
+test('a result has the same form as a typed formula', () => {
   expect(resultText("5' 6 1/2", in_('ft', 'length'))).toBe('5\' 6 1/2"')
   expect(resultText('1/16"+5\'', in_('ft', 'length'))).toBe('5\' 1/16"')
   expect(resultText('1m', in_('in', 'length'))).toBe('39 1/4"')
 })
 
-test('the panel shows a value in the other units', () => {
+test('the panel shows a value in other units', () => {
   const panel = (value: number, unit: string, category: string) =>
     conversions(value, { unit, category }).map(({ amount, rest }) => amount + (rest ?? ''))
   expect(panel(1, 'm', 'length')).toEqual(['1', '3\' 3 1/4"+15/128', '39 1/4"', '3.2806', '39.3672', '0.001', '0.0006'])
@@ -121,14 +121,14 @@ test('the panel shows a value in the other units', () => {
   expect(panel(2, 'lb', 'weight')).toEqual(['0.9', '2', '0.001'])
 })
 
-test('the foot, inch and fraction keys finish what was typed', () => {
+test('the keys for feet, inches and fractions complete the last number', () => {
   expect(getValueSplit("2*5' 6")).toEqual(['2*', "5' 6"])
   expect(['5', '5"', "5' 6"].map((length) => appendUnit(length, "'"))).toEqual(["5' ", "5' ", "5' 6 "])
   expect(['5', "5' ", "5' 6"].map((length) => appendUnit(length, '"'))).toEqual(['5"', '5"', '5\' 6"'])
   expect(['', '3', '3"', '3 1'].map(appendFraction)).toEqual(['1', '3/', '3 ', '3 1/'])
 })
 
-test('the history keeps the 15 newest, none twice in a row', () => {
+test('the history keeps the latest 15 calculations, without repeating the last one', () => {
   const history = Array.from({ length: 20 }, (_, i) => `${i} = ${i}`).reduce(calcHistory.push, [])
   expect(calcHistory.push(history, '19 = 19')).toHaveLength(15)
   expect(calcHistory.deserialize(calcHistory.serialize(history))).toEqual(history)

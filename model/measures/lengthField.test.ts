@@ -12,12 +12,12 @@ test.each<[string, LengthFormat, number]>([
   ['120', { unit: 'ft2', category: 'area' }, 11.14836],
   ['12"', { ...feet, ruleType: 'inches' }, 0.3048],
   ['6"', { ...feet, ruleType: 'pitch' }, 0.5],
-])('%s in %o is kept as %d', (text, format, value) => {
+])('%s in %o is stored as %d', (text, format, value) => {
   expect(lengthToText(value, format)).toBe(text)
   expect(textToLength(text, format)).toBe(value)
 })
 
-test('what is typed may be a formula', () => {
+test('formulas can be typed into a field for lengths', () => {
   expect(textToLength("5' 6 1/2", feet)).toBe(1.6891)
   expect(textToLength("10' * 12'", { unit: 'ft2', category: 'area' })).toBe(11.14836)
   expect(['9', '9/12', '8 1/2 / 12'].map((text) => textToLength(text, { ...feet, ruleType: 'pitch' }))).toEqual([0.75, 0.75, 0.70833])

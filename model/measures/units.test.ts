@@ -17,12 +17,12 @@ test.each([
   [10, "32' 9 5/8\"", '393 5/8"'],
   [-0.4, '-15 3/4"', '-15 3/4"'],
   [-1, "-3' 3 1/4\"", '-39 1/4"'],
-])('%d m is written %s or %s', (meters, feetAndInches, inches) => {
+])('%d m is shown as %s or %s', (meters, feetAndInches, inches) => {
   expect(formatMeterToFootInch(meters)).toBe(feetAndInches)
   expect(formatMeterToInch(meters)).toBe(inches)
 })
 
-test('fractions are cut off, and what they leave out is known', () => {
+test('fractions are rounded down, and the remainder is returned', () => {
   expect([0.75, 0.5, 0.99].map((part) => simplifyFraction(part, 8))).toEqual(['3/4', '1/2', '7/8'])
   expect(simplifyFraction(0.0625, 128)).toBe('1/16')
   expect(meterToFootInchFractionError(1)).toBe(15 / 128)
@@ -37,17 +37,17 @@ test.each([
   [1, 'm', 's', 'time', 60],
   [1, 'l', 'g', 'weight', 453.592],
   [3, 'sack', 'g', 'weight', 3],
-])('%d %s in %s (%s) is %d', (value, from, to, category, expected) => {
+])('converts %d %s to %s (%s): %d', (value, from, to, category, expected) => {
   expect(convertFromTo(value, from, to, category)).toBe(expected)
 })
 
-test('imperial values keep to 1/128 inch', () => {
+test('imperial values are rounded to 1/128 inch', () => {
   expect(squareMeterToSquareFoot(1)).toBe(10.763671875)
   expect(squareMeterToSquareInch(1)).toBe(1550)
   expect(footToMeter(1 / 3)).toBe(0.1016)
 })
 
-test('units are found by their beginning, their system and their stored text', () => {
+test('finds units by their first letters, by unit system and by their stored text', () => {
   expect(converterContains('k')?.unit).toBe('km')
   expect(converterContains('z')).toBeNull()
   expect(converterContains('l', 'weight')?.from(1)).toBe(453.592)

@@ -14,11 +14,11 @@ function drive(...fixes: [minute: number, km: number][]) {
 }
 
 test.each([
-  ['who stays within 200 m for five minutes has stopped', [[0, 0], [10, 0.1], [12, 5], [14, 10], [16, 10.1], [20, 10.1], [30, 10]],
+  ['five minutes within 200 m are a stay', [[0, 0], [10, 0.1], [12, 5], [14, 10], [16, 10.1], [20, 10.1], [30, 10]],
     [['stay', 0, 10], ['trip', 10, 14, 10], ['stay', 14, 30]]],
-  ['a red light is no stop', [[0, 0], [2, 5], [5, 5.1], [8, 9]], [['stay', 0, 0], ['trip', 0, 8, 9]]],
-  ['half an hour without a position is one', [[0, 0], [5, 5], [60, 20], [65, 20]],
+  ['a short stop, such as at a red light, belongs to the trip', [[0, 0], [2, 5], [5, 5.1], [8, 9]], [['stay', 0, 0], ['trip', 0, 8, 9]]],
+  ['half an hour without positions is a stay', [[0, 0], [5, 5], [60, 20], [65, 20]],
     [['stay', 0, 0], ['trip', 0, 5, 5], ['stay', 5, 60], ['trip', 60, 60, 15], ['stay', 60, 65]]],
-] as [string, [number, number][], unknown[][]][])('%s', (_, fixes, expected) => {
+] as [string, [number, number][], unknown[][]][])('finds trips and stays: %s', (_, fixes, expected) => {
   expect(drive(...fixes)).toEqual(expected)
 })

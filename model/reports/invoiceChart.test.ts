@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { invoiceChart, ReportStatus } from './invoiceChart'
 
-test('a month shows what was paid, what is late above it and what is open on top; the running year ends with its month', () => {
+test('each month shows paid, overdue and open amounts on top of each other, up to the current month', () => {
   const invoices = [
     { date: '2026-01-31T23:00:00Z', status: ReportStatus.Paid, total: 100, paid: 100 },
     { date: '2026-02-01T00:00:00Z', status: ReportStatus.Overdue, total: 50, paid: 20 },

@@ -5,7 +5,7 @@ import type { ReportKind, ReportLine } from './reports'
 const totals = (kind: ReportKind, ...lines: Partial<ReportLine>[]) => reportColumns(kind, lines as ReportLine[], 'km')
   .filter(({ total }) => total !== undefined).map(({ title, total }) => [Object.values(title)[0], Math.round(total! * 100) / 100])
 
-test('categories and taxes have columns of their own, with the sums of the lines that have a value', () => {
+test('categories and taxes have their own columns, with sums of the lines that have a value', () => {
   expect(totals('detailed',
     { type: 'income', operationAmount: 0.1, category: 'labour' }, { type: 'income', operationAmount: 0.2, category: 'Sales' },
     { type: 'expense', expenseAmount: 11.5, category: 'Fuel', expenseTaxes: { QST: 1, GST: 0.5 } },
