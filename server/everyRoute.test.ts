@@ -21,7 +21,7 @@ function addressesOf(tree: string) {
   }).filter((address) => !left.test(address))
 }
 
-test('every request with every id tells and changes no more than the right of who asks', async () => {
+test('no route returns or changes more than the right of the caller allows, whatever id is sent', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
   const { app, ask, db, person, employ, guest } = await testHouse()
   const ann = await person('ann@example.com')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { AccessRight } from '../model/accessRights'
 import { testHouse } from './testHouse'
 
-test('whatever ids of another business a stranger writes down, no answer tells what they stand for', async () => {
+test('a request with ids of another business never returns data of their records', async () => {
   const { person, employ } = await testHouse()
   const ann = await person('ann@example.com')
   const { userId } = ann.info

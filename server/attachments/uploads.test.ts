@@ -45,7 +45,7 @@ async function gallery(data = emptyFolder()) {
   return { ...server, house, ann, send, load, sizeOf, kept }
 }
 
-test('a picture is shown upright, whole, turned with its drawing, and without the notes of the camera', async () => {
+test('pictures are sent upright, complete, rotated with their drawings and without EXIF data', async () => {
   const { ann, ask, send, sizeOf } = await gallery()
   const { data: { id, ...rest } } = await send({ 'Façade.JPEG': await photo().withMetadata({ orientation: 6 }).withExifMerge({ IFD0: { Make: 'Acme' } }).toBuffer() })
   expect(rest).toEqual({ fileName: 'Façade.JPEG', ext: '.jpg' })
@@ -67,7 +67,7 @@ test('a picture is shown upright, whole, turned with its drawing, and without th
   expect((await ann.ask('GET photos')).data.photos).toMatchObject([{ imageId: id, scrubId: scrub.id, comment: 'north wall', type: 'photo' }])
 })
 
-test('files that lie about their kind run nowhere, and of several files all are taken or none', async () => {
+test('files with a wrong extension can\'t run scripts, and of several files all are stored or none', async () => {
   const { send, load, kept } = await gallery()
   const script = '<script>alert(1)</script>'
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>'
@@ -93,7 +93,7 @@ test('files that lie about their kind run nowhere, and of several files all are 
   expect((await load(`${uploads[1].id}.jpg`)).status).toBe(404)
 })
 
-test('an upload cut off halfway leaves nothing, and the next start removes what a sudden end left', async () => {
+test('an interrupted upload leaves no files, and the next start deletes what a crash has left', async () => {
   const { app, ann, send, kept, db } = await gallery()
   const errors = vi.spyOn(console, 'error')
   const { port } = app.server.address() as AddressInfo
@@ -119,7 +119,7 @@ test('an upload cut off halfway leaves nothing, and the next start removes what 
   expect(await files(db, folder).keep(Readable.from(['newer than the backup']))).toBe(71)
 })
 
-test('files that find no room are refused, and hold up neither sign-ins nor the next request of their connection', async () => {
+test('uploads are refused when the disk is full, and don\'t delay sign-ins or the next request of the connection', async () => {
   const { url, guest, db, kept, signIn } = await gallery()
   const { headers } = await guest()
   // All requests use one connection, which must stay usable after a refused upload.
@@ -144,7 +144,7 @@ test('files that find no room are refused, and hold up neither sign-ins nor the 
   expect([(await upload(500_000))[0], kept().length]).toEqual([200, 2])
 }, 20_000)
 
-test('who was shown an id may load the picture; changing it needs the right to change what holds it', async () => {
+test('anybody who knows its id can load a picture, but changing it needs the right to change its record', async () => {
   const { ann, ask, person, employ, send, load, house, kept } = await gallery()
   const jobs = new Map([['7', ann.info.userId], ['secret', ann.info.userId]])
   house.uploads.heldBy('project', {
@@ -186,7 +186,7 @@ test('who was shown an id may load the picture; changing it needs the right to c
   expect([...answers]).toEqual([404, 429])
 })
 
-test('a copy of a record has its own pictures and drawings; those of a form are read by their group', async () => {
+test('a copy of a record has its own pictures and drawings; the pictures for a question of a form are read by their group', async () => {
   const { ann, house } = await gallery()
   for (const type of ['project', 'form']) house.uploads.heldBy(type, { find: (_ask, id) => ({ id: Number(id) }) })
   const { data: first } = await ann.ask('POST scrub', { projectId: 7, type: 'form', lines: [] })
@@ -203,7 +203,7 @@ test('a copy of a record has its own pictures and drawings; those of a form are 
   expect((await ann.ask(`GET scrub/${ids.get(plan.id)}`)).data.lines).toEqual([{ line: [1, 1] }])
 })
 
-test('photos are listed by date or by their way from here, of one client, and of messages only those that the reader may see', async () => {
+test('photos are listed by date or distance, and by client; photos from messages only if the user may see them', async () => {
   const { ann, person, employ, send, house } = await gallery()
   const carl = await person('carl@example.com')
   employ(carl, ann)

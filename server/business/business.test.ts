@@ -22,7 +22,7 @@ test('a workspace becomes a business when its owner describes it', async () => {
   })
 })
 
-test('a payment account is connected on a page that leads back to this site or into the app', async () => {
+test('the page for connecting a payment account only leads back to this site or to the phone app', async () => {
   const { person, ask } = await testHouse()
   const ann = await person('ann@example.com')
   const host = { host: 'localhost:8080' }
@@ -41,7 +41,7 @@ test('a payment account is connected on a page that leads back to this site or i
   expect((await start('com.bildora://settings/payment')).status).toBe(200)
 })
 
-test('the home screen gets its tiles, and the attention list what the rooms have', async () => {
+test('the home screen has its panels, and the attention list the entries of all rooms, the most urgent first', async () => {
   const { guest, ask, person } = await testHouse({
     rooms: [({ attention }) => { attention.push(() => [{ focusType: 'b', priority: 8 }, { focusType: 'a', priority: 1 }]) }],
   })
@@ -58,7 +58,7 @@ test('the home screen gets its tiles, and the attention list what the rooms have
   }
 })
 
-test('what the application reports is taken from everybody, and a fault of its is one line of the log', async () => {
+test('everybody can report errors of the application, and each report is a single line in the log', async () => {
   const { ask, person } = await testHouse()
   const log = vi.spyOn(console, 'log').mockReturnValue()
   const stale = { authorization: 'Bearer expired' }
@@ -75,7 +75,7 @@ test('what the application reports is taken from everybody, and a fault of its i
   for (const somebody of [ann.ask, ask]) expect((await somebody('POST notificationtoken', { token: 'phone' })).status).toBe(200)
 })
 
-test('trades are named in the language of the screen', async () => {
+test('trades have names in the language of the page', async () => {
   const { ask, person } = await testHouse()
   expect((await ask('GET service/all', undefined, { 'accept-language': 'fr' })).data).toContainEqual({ id: 7, code: 'plumber', name: 'Plombier' })
   const ann = await person('ann@example.com')

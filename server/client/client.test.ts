@@ -23,7 +23,7 @@ test('clients are found by name, street, email and the last digits of a phone nu
   expect(await names('filter=', 'all')).toEqual(['Électra Roy', 'Jonas Feld'])
 })
 
-test('what wants a look stands in front, the latest change first; the deleted ones are shown only when asked for, and can come back', async () => {
+test('clients who need attention come first, the latest change at the top; deleted ones are only listed on request, and can be restored', async () => {
   const { ask, names } = await clientHouse()
   const { Deleted, EstimateSent, InvoiceOverdue, Lead } = ClientStatus
   for (const [name, status] of [['Ann', Lead], ['Bob', EstimateSent], ['Cleo', Lead]]) await ask('POST client', { name, status })
@@ -37,7 +37,7 @@ test('what wants a look stands in front, the latest change first; the deleted on
   expect(await names('', 'all')).toEqual(['Ann', 'Bob', 'Cleo'])
 })
 
-test('somebody of the phone becomes a client once', async () => {
+test('a contact of the phone becomes a client only once', async () => {
   const { ask, person } = await clientHouse()
   const add = async (by = ask, more = {}) => (await by('POST client', { name: 'Ann', externalId: '0r3-4F', ...more })).data.id
   const id = await add()
@@ -47,7 +47,7 @@ test('somebody of the phone becomes a client once', async () => {
   expect(await add()).not.toBe(id)
 })
 
-test('a draft joins the list with its name; an empty one is gone the next day', async () => {
+test('a draft is listed once it has a name, and deleted after a day if it is empty', async () => {
   const { ask, names, db } = await clientHouse()
   const draft = async () => (await ask('POST client?isdraft=true', {})).data.id
   const [named, empty, used] = [await draft(), await draft(), await draft()]
@@ -61,7 +61,7 @@ test('a draft joins the list with its name; an empty one is gone the next day', 
   expect([(await ask(`GET client/${empty}`)).status, (await ask(`GET client/${used}`)).status]).toEqual([404, 200])
 })
 
-test('merging gives everything to the other client, and what was one becomes their contact', async () => {
+test('merging moves all records to the other client, and makes the first client a contact', async () => {
   const { ask, names, db, person } = await clientHouse()
   const { Contact } = ClientType
   for (const client of [{ name: 'A. Roy' }, { name: 'Ann Roy' }, { name: 'Son', parentClientId: 1, typeId: Contact }, { name: 'Cottage', parentClientId: 1 }]) {
@@ -83,7 +83,7 @@ test('merging gives everything to the other client, and what was one becomes the
   expect(db.get(sql`select client from schedule`)).toEqual({ client: 2 })
 })
 
-test('a member sees clients as their right allows', async () => {
+test('members see the clients that their rights allow', async () => {
   const { owner, person, employ } = await clientHouse()
   const member = await person('member@example.com')
   await owner.ask('POST client', { name: 'Feld' })
@@ -104,7 +104,7 @@ test('a member sees clients as their right allows', async () => {
   expect([(await member.ask('GET client/1')).status, (await member.ask('PUT client/1', { name: 'Field' })).status]).toEqual([200, 403])
 })
 
-test('a client is shown with their documents, and with what they paid and owe', async () => {
+test('the documents of a client name their invoices, and the client\'s report shows the open amount', async () => {
   const { ask } = await clientHouse()
   await ask('POST client', { name: 'Feld' })
   const line = { name: 'Paint', customPrice: 100, customQuantity: 2 }

@@ -8,7 +8,7 @@ import { emptyFolder } from './emptyFolder'
 const disk = vi.hoisted(() => ({ bavail: 1e9, bsize: 1 }))
 vi.mock('node:fs/promises', async (original) => ({ ...await original<object>(), statfs: () => Promise.resolve(disk) }))
 
-test('the last three copies and those before the updates of a month stay, and none of them goes for one that is damaged, unfinished or fills the disk', async () => {
+test('keeps the last three copies, and copies from before updates for a month; a failed copy replaces none of them', async () => {
   const data = emptyFolder()
   const db = openDatabase(data)
   onTestFinished(db.close)

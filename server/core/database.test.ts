@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { openDatabase, sql } from './database'
 import { emptyFolder } from './emptyFolder'
 
-test('a change that cannot be kept fails, though it has answered its row', () => {
+test('a change that fails at the end of its statement throws an error, although it has returned a row', () => {
   const db = openDatabase(emptyFolder())
   onTestFinished(db.close)
   db.run(sql`create table part (id integer primary key, whole integer references part deferrable initially deferred)`)
@@ -14,7 +14,7 @@ test('a change that cannot be kept fails, though it has answered its row', () =>
   expect(db.all(sql`select * from part`)).toEqual([])
 })
 
-test('parts of a change can fail by themselves, and the files are for their owner alone', () => {
+test('nested transactions can fail separately, and only the owner can read the files', () => {
   const data = emptyFolder()
   writeFileSync(join(data, 'bildora.sqlite'), '')
   chmodSync(join(data, 'bildora.sqlite'), 0o644)
@@ -29,7 +29,7 @@ test('parts of a change can fail by themselves, and the files are for their owne
   for (const file of readdirSync(data)) expect([file, statSync(join(data, file)).mode & 0o077]).toEqual([file, 0])
 })
 
-test('one server alone writes into a folder, and a damaged file is named', () => {
+test('only one server can use a data folder, and errors name a damaged file', () => {
   const data = emptyFolder()
   const first = openDatabase(data)
   expect(() => openDatabase(data)).toThrow('Another Bildora uses this folder')

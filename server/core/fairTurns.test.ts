@@ -20,7 +20,7 @@ async function serve(asks: [who: string, takes: number][], share = 1) {
 }
 const flood = Array.from({ length: 3 }, (): [string, number] => ['flood', 30])
 
-test('whoever keeps the server busy pauses while others have all that they need', async () => {
+test('a user who keeps the server busy pauses while others send requests', async () => {
   const served = await serve([...flood, ...Array.from({ length: 20 }, (): [string, number] => ['ann', 1])])
   expect([served.slice(0, 3), served.at(-1)]).toEqual([['flood', 'ann', 'flood'], 'flood'])
 })
@@ -28,7 +28,7 @@ test('whoever keeps the server busy pauses while others have all that they need'
 test.each([
   ['whose requests wait for a processor that others use', [...flood, ['ann', 1]] as [string, number][], 0.1],
   ['who is alone on the server', flood, 1],
-])('nobody pauses %s', async (_, asks, share) => {
+])('no pause for a user %s', async (_, asks, share) => {
   vi.mocked(pause).mockClear()
   expect(await serve(asks, share)).toHaveLength(asks.length)
   expect(pause).not.toHaveBeenCalled()

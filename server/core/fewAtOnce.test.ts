@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { fewAtOnce } from './fewAtOnce'
 
-test('however much one asks for, everybody else has a turn before their next piece, also after a failure', async () => {
+test('users take turns, however many tasks one of them has, also after a failed task', async () => {
   const twoAtOnce = fewAtOnce(2)
   const begun: string[] = []
   let [running, most] = [0, 0]

@@ -40,7 +40,7 @@ const olderNotes: Room = (house) => { resource(house, 'memo', { record: noteReco
 
 const noteHouse = () => testHouse({ rooms: [olderNotes, notes] })
 
-test('a change of one field keeps the others, those that nobody named too', async () => {
+test('a change of one field keeps all other fields, also unknown ones', async () => {
   const { guest, db } = await noteHouse()
   const { ask, id } = await guest()
   const { data } = await ask('POST memo', { title: 'Roof', stars: '4', colour: { of: 'tiles' } })
@@ -51,7 +51,7 @@ test('a change of one field keeps the others, those that nobody named too', asyn
   expect((await ask('GET memo/1')).status).toBe(404)
 })
 
-test('lists find text as people type it, by pages', async () => {
+test('searches find text regardless of case, accents and punctuation, page by page', async () => {
   const { guest } = await noteHouse()
   const { ask } = await guest()
   for (const title of ['Électro', 'Plomberie', "'; drop table memo; --", 'Électricité Roy', '<b>100%</b>']) await ask('POST memo', { title })
@@ -66,7 +66,7 @@ test('lists find text as people type it, by pages', async () => {
   expect(await titles({ skip: 1, take: 2 })).toEqual([5, '<b>100%</b>', 'Électricité Roy'])
 })
 
-test('what the first version has stored is there, and found', async () => {
+test('records of the first version are still there and can be found', async () => {
   const guest = 'x'.repeat(43)
   const firstNotes: Room = ({ db }) => {
     db.run(sql`create table memo (
@@ -79,7 +79,7 @@ test('what the first version has stored is there, and found', async () => {
   expect(data.found.items).toEqual([{ id: 1, userId: 1, title: 'Ridge', stars: 5 }])
 })
 
-test('a list screen gets its tabs, and what is deleted only when it asks for that', async () => {
+test('lists have the tabs of their screen, and contain deleted records only on request', async () => {
   const { guest } = await noteHouse()
   const { ask } = await guest()
   for (const [title, stars, status, tel] of [
@@ -98,7 +98,7 @@ test('a list screen gets its tabs, and what is deleted only when it asks for tha
   ])
 })
 
-test('sums are of what lists show, and a period is found by its index', async () => {
+test('sums contain only records that the caller may see, and use the index for periods', async () => {
   const { person, employ, db } = await noteHouse()
   const [owner, member] = [await person('owner@example.com'), await person('member@example.com')]
   employ(member, owner)
@@ -111,7 +111,7 @@ test('sums are of what lists show, and a period is found by its index', async ()
     .toMatchObject({ detail: expect.stringContaining('memo_stars (workspace=? AND stars>? AND stars<?)') })
 })
 
-test('a save changes what it names alone, be it emptied or a part of a field', async () => {
+test('a save changes only the fields or parts of fields that it names, also when they were emptied', async () => {
   const { guest } = await noteHouse()
   const { ask } = await guest()
   const { data: old } = await ask('POST memo', { title: 'Walls', tel: '1', stars: 1, walls: { north: 'red', south: 'red' }, length: 90 })
@@ -124,7 +124,7 @@ test('a save changes what it names alone, be it emptied or a part of a field', a
   expect((await ask('PUT memo/1', { h: 'x'.repeat(9_000) })).status).toBe(413)
 })
 
-test('of two who change a status the second is told what it is by now, unless both want the same or say nothing of what they saw', async () => {
+test('if two users change a status, the second one is told the current status, unless both chose the same or sent no former status', async () => {
   const { guest } = await noteHouse()
   const { ask } = await guest()
   await ask('POST memo', { title: 'Roof' })
@@ -140,7 +140,7 @@ test('of two who change a status the second is told what it is by now, unless bo
   expect((await ask('PUT memo/1?modified=title&seenStatus=1', { title: 'Porch' })).status).toBe(200)
 })
 
-test('the right to a record may depend on its kind, and the link of one record open another', async () => {
+test('the right to a record can depend on its type, and the link of one record can open another one', async () => {
   const links: string[] = []
   const papers: Room = (house) => {
     const papers = resource(house, 'paper', {
@@ -169,7 +169,7 @@ test('the right to a record may depend on its kind, and the link of one record o
   }
 })
 
-test('another workspace sees nothing, whatever id it asks for', async () => {
+test('users can\'t read or change records of other workspaces', async () => {
   const { guest, ask: visitor } = await noteHouse()
   const [ann, bob] = [await guest(), await guest()]
   await ann.ask('POST memo', { title: 'Mine' })
@@ -185,7 +185,7 @@ test('another workspace sees nothing, whatever id it asks for', async () => {
   expect((await visitor('POST memo', { title: 'x' })).status).toBe(401)
 })
 
-test('a share link opens its record alone, and of it what the kind allows', async () => {
+test('a share link opens only its own record, with the fields that its kind allows', async () => {
   const { guest, ask } = await noteHouse()
   const ann = await guest()
   await ann.ask('POST memo', { title: 'Offer', stars: 3, margin: 40 })
@@ -204,7 +204,7 @@ test('a share link opens its record alone, and of it what the kind allows', asyn
   expect((await ask('PUT memo/2', { answer: 'Thanks' })).status).toBe(403)
 })
 
-test('a member sees and changes what the right of the section gives', async () => {
+test('members can read and change what their right in the section allows', async () => {
   const { person, employ, db } = await noteHouse()
   const [owner, member] = [await person('owner@example.com'), await person('member@example.com')]
   const { ask } = member
@@ -236,7 +236,7 @@ test('a member sees and changes what the right of the section gives', async () =
   expect((await ask('GET showroomsettings')).data.owner).toBe(true)
 })
 
-test('what somebody did as a guest is theirs after registering, and after signing in', async () => {
+test('the records of a guest are kept when the guest registers or signs in', async () => {
   const { guest, person, employ, signIn } = await noteHouse()
   const first = await guest()
   await first.ask('POST memo', { title: 'Before the account' })
@@ -262,7 +262,7 @@ test('what somebody did as a guest is theirs after registering, and after signin
   expect((await ann.ask('GET tax')).data).not.toHaveProperty('markup')
 })
 
-test('what cannot be read is refused with a text, in the language of the screen', async () => {
+test('invalid requests are refused with a message in the language of the page', async () => {
   const { guest, ask } = await noteHouse()
   const { headers } = await guest()
   const json = { ...headers, 'content-type': 'application/json', 'accept-language': 'es-MX' }

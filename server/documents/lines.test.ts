@@ -16,7 +16,7 @@ async function estimate(project: object = {}) {
   return { ...house, ann, id, read, names, add, change, remove }
 }
 
-test('lines make room for what is put or moved between them', async () => {
+test('other lines move when a line is inserted or moved', async () => {
   const { add, change, remove, names, read } = await estimate()
   const a = await add({ customName: 'a', customPrice: 10, customQuantity: 1 })
   const b = await add({ customName: 'b', customPrice: 5, customQuantity: 2 })
@@ -30,7 +30,7 @@ test('lines make room for what is put or moved between them', async () => {
   expect((await read()).estimatedCost).toBe(10)
 })
 
-test('a document takes 5,000 lines; what held more before can still be edited and shortened', async () => {
+test('a document can have 5,000 lines; one that has more already can still be edited and shortened', async () => {
   const { ann, id, db, add, change, remove } = await estimate()
   const first = await add({ customName: 'first' })
   const fill = (count: number) => db.run(sql`insert into shoppingitem (project, position, data)
@@ -53,7 +53,7 @@ test('a document takes 5,000 lines; what held more before can still be edited an
   expect((await more()).status).toBe(413)
 })
 
-test('quantities are typed in the unit of the line and paid by the piece', async () => {
+test('quantities are typed in the unit of the line, and billed in whole pieces', async () => {
   const { add, change, db } = await estimate()
   const board = { customName: 'Board', unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft', itemUnitQuantity: 8, price: 9 }
   const line = await add({ ...board, inputQuantity: 20, customQuantity: 20, customPrice: 12 })
@@ -70,7 +70,7 @@ test('quantities are typed in the unit of the line and paid by the piece', async
   expect([await edit({ customPrice: 21 }), await edit({ inputQuantity: 6.5 })]).toEqual([6, 6.5])
 })
 
-test('no amount and no quantity is larger than what can be typed', async () => {
+test('amounts and quantities have the same limits as the input fields', async () => {
   const { ann, id } = await estimate()
   const status = async (line: object) => (await ann.ask(`POST shoppingitem?projectId=${id}`, line)).status
   const [most, mostPieces] = [{ customPrice: 99_999_999.99 }, { customQuantity: 99_999_999.9999 }]
@@ -79,7 +79,7 @@ test('no amount and no quantity is larger than what can be typed', async () => {
   expect((await ann.ask(`POST payment/${id}`, { amount: 1e8, paymentType: 'cash' })).status).toBe(400)
 })
 
-test('a section goes with its lines, or leaves them outside', async () => {
+test('a section can be deleted with its lines or without them', async () => {
   const design = { __type: 1, children: [{ __type: 11, name: 'Kitchen', children: [{ __type: 11, name: 'Sink' }] }, { __type: 11, name: 'Bath' }] }
   const { read, names, add, remove } = await estimate({ design })
   const [kitchen, bath] = (await read()).design.children
@@ -97,7 +97,7 @@ test('a section goes with its lines, or leaves them outside', async () => {
   expect((await read()).design.children).toEqual([])
 })
 
-test('what is made of a document comes to the same to the cent, wherever its sections stand', async () => {
+test('a new version and an invoice have the same total as the estimate, wherever its sections are', async () => {
   const design = { __type: 1, children: [{ __type: 11, name: 'Kitchen' }] }
   const { ann, id, read, add } = await estimate({ design, tax: { markup: 10, markupMode: 1, details: [] } })
   const elementId = (await read()).design.children[0].id
@@ -110,7 +110,7 @@ test('what is made of a document comes to the same to the cent, wherever its sec
   expect([sent, ...made.map(({ data }) => data)].map(({ estimatedCostWithTax }) => estimatedCostWithTax)).toEqual([579.93, 579.93, 579.93])
 })
 
-test('a line of a template that was removed by hand is noted, and shown to the own business alone', async () => {
+test('a template\'s line that was deleted by hand stays marked as deleted, and clients don\'t see it', async () => {
   const { ask, ann, id, db, add, remove, read, change } = await estimate()
   const post = await add({ customName: 'Post', customPrice: 10, customQuantity: 1 })
   const rail = await add({ customName: 'Rail', customPrice: 5, customQuantity: 1 })
@@ -122,7 +122,7 @@ test('a line of a template that was removed by hand is noted, and shown to the o
   expect((await ask(`GET shoppingitem?projectId=${shareId}`)).data.items).toMatchObject([{ name: 'Post' }])
 })
 
-test('a client sees prices with the markup in them, and the same total', async () => {
+test('clients see prices that include the markup, and the same total', async () => {
   const tax = { markup: 15, details: [{ enable: true, name: 'GST', rate: 5 }] }
   const { ask, ann, id, add, read } = await estimate({ tax })
   await add({ customName: 'Board', customPrice: 9.99, customQuantity: 7 })

@@ -19,7 +19,7 @@ Promise.all([fetch('/vostrand/api/shoppingitem?silent=true&projectId=' + id).the
 })
 </script>`
 
-test('a document is printed as its reader sees it, by a page that can only read', async () => {
+test('the PDF shows what its reader may see, and the page that is printed can only read', async () => {
   const pages = emptyFolder()
   writeFileSync(join(pages, 'index.html'), page)
   const { url, person, ask, db, employ } = await testHouse({ port: 0, pages })

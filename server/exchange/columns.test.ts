@@ -4,9 +4,9 @@ import { amountReader, dateReader } from './columns'
 test.each([
   ['a comma before the cents', ['12,50', '1 234,5', '1.234,50 €', '-3,00', '3,125'], false, [12.5, 1234.5, 1234.5, -3, 3.125]],
   ['a point before the cents', ['$12.50', '1,234.50', '(3.00)', 'CA$ 7', '3,125', '12-'], true, [12.5, 1234.5, -3, 7, 3125, -12]],
-  ['groups alone', ['1,234,567', '3,125'], true, [1234567, 3125]],
-  ['nothing tells', ['3,125', '40'], false, [3125, 40]],
-  ['nothing tells where commas are usual', ['3,125', '40'], true, [3.125, 40]],
+  ['only separators of thousands', ['1,234,567', '3,125'], true, [1234567, 3125]],
+  ['unclear, where points are usual', ['3,125', '40'], false, [3125, 40]],
+  ['unclear, where commas are usual', ['3,125', '40'], true, [3.125, 40]],
   ['no amounts', ['12.50', '12 boards', 'N/A', '1.2.3', '1,23', '5-6', '-', `a${' '.repeat(20_000)}!1`], false, [12.5, ...Array(7).fill(undefined)]],
 ])('amounts of a column: %s', (_name, texts, comma, expected) => {
   expect(texts.map(amountReader(texts, { comma }))).toEqual(expected)
@@ -15,8 +15,8 @@ test.each([
 test.each([
   ['the day comes first', ['03/04/2026', '25/12/26'], true, ['2026-04-03', '2026-12-25']],
   ['the month comes first', ['03/04/2026', '12/25/2026'], false, ['2026-03-04', '2026-12-25']],
-  ['nothing tells in English', ['3/4/2026'], true, ['2026-03-04']],
-  ['nothing tells elsewhere', ['3.4.2026'], false, ['2026-04-03']],
+  ['unclear, in English', ['3/4/2026'], true, ['2026-03-04']],
+  ['unclear, in other languages', ['3.4.2026'], false, ['2026-04-03']],
   ['the year comes first', ['2026-02-28', '2026/2/1', '20260301'], true, ['2026-02-28', '2026-02-01', '2026-03-01']],
   ['names of months', ['Mar 5, 2026', '1er août 2026', '12-dic-26', 'Friday, March 13, 2026'], true, ['2026-03-05', '2026-08-01', '2026-12-12', '2026-03-13']],
   ['no dates', ['25/12/2026', '12/25/2026', '31/02/2026', 'soon', '2026'], true, ['2026-12-25', ...Array(4).fill(undefined)]],
@@ -24,7 +24,7 @@ test.each([
   expect(texts.map(dateReader(texts, { monthFirst })).map((clock) => clock?.slice(0, 10))).toEqual(expected)
 })
 
-test('a date keeps its time', () => {
+test('a date with a time keeps the time', () => {
   const texts = ['2026-03-01 09:30', '3/1/2026 2:05:10 PM', '2026-03-01T12:00:00Z', '2026-03-01']
   expect(texts.map(dateReader(texts, { monthFirst: true })).map((clock) => clock?.slice(11, 16))).toEqual(['09:30', '14:05', '12:00', '12:00'])
 })

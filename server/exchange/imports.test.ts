@@ -35,7 +35,7 @@ async function importer(options = {}) {
   return { ...server, ann, upload, take, bring, clients, items }
 }
 
-test('a French list is read with its accents; a corrected number stays, what differs is written, nobody stands twice', async () => {
+test('imports a French client list with accents; importing it again writes only differences, keeps corrections and creates no duplicates', async () => {
   const { ann, upload, take, bring, clients } = await importer()
   const types = [UniqueId, Name, City, Tel1, Comment, ContactName]
   const file = latin('Code;Nom;Ville;Téléphone;Note;Contact\r\nC-1;Élodie Keller;Laval;450 555-0110;Sonnez deux fois;Luc\r\n;"Toitures ""Roy"";\r\net fils";Québec;;;\r\n')
@@ -65,7 +65,7 @@ test('a French list is read with its accents; a corrected number stays, what dif
   expect([(await ann.ask(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
 })
 
-test('items have prices with a decimal comma; a newer list finds them by their names, and boards of one name stay apart', async () => {
+test('imports items with decimal commas; a newer list updates items with the same name, and keeps several items with one name apart', async () => {
   const { ann, bring, items } = await importer()
   await ann.ask('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })
   const types = [Name, Price, Desc, Shelfcode]
@@ -79,7 +79,7 @@ test('items have prices with a decimal comma; a newer list finds them by their n
   expect((await ann.ask(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
 
-test('a file is one invoice with its sections, and changes it while it is a draft', async () => {
+test('a file becomes one invoice with sections, and updates it as long as it is a draft', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')
   const draw = async () => {
@@ -98,7 +98,7 @@ test('a file is one invoice with its sections, and changes it while it is a draf
   expect((await draw()).lines[1]).toEqual(['Boards', 2, 12.5])
 })
 
-test('transactions are expenses and incomes that wait to be validated; the wrong column for the amount is put right', async () => {
+test('imported transactions are expenses and incomes that wait for validation; a wrong amount column can be corrected by a second import', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('Date,Name,Balance,Amount\n12/31/2025,Fuel,100.00,-82.10\n01/02/2026,"\'=Transfer",1350.00,1250.00')
   const list = async () => (await ann.ask('GET transactions')).data.found.items.map((row: Record<string, unknown>) =>
@@ -109,7 +109,7 @@ test('transactions are expenses and incomes that wait to be validated; the wrong
   expect(await list()).toEqual([['2026-01-02', '=Transfer', 1250, 0, false], ['2025-12-31', 'Fuel', 82.1, 1, false]])
 })
 
-test('nothing is imported when a line can’t be read, and the first one is named', async () => {
+test('a line that can\'t be read stops the whole import, and the error names the first one', async () => {
   const { bring, items } = await importer()
   const cases: [string, number[], string][] = [
     ['A,B,C\n1,2,3\n1,2\n,3\n', [Name], 'Line 3 can’t be read: it has 2 columns, the others have 3.'],
@@ -130,7 +130,7 @@ test('nothing is imported when a line can’t be read, and the first one is name
   expect(await items()).toEqual([])
 })
 
-test('an import that fails halfway, or whose server ended, leaves everything as it was', async () => {
+test('an import that fails or is interrupted by a restart changes nothing', async () => {
   let house!: House
   const { db, bring, clients } = await importer({ rooms: [(given: House) => { house = given }] })
   await bring('Id,Name,Phone\n1,Ann,450 555-0110', 'clientlist', [UniqueId, Name, Tel1])
@@ -149,7 +149,7 @@ test('an import that fails halfway, or whose server ended, leaves everything as 
   expect(await clients()).toEqual(before)
 })
 
-test('a price list that comes each month leaves no more behind than the last time', async () => {
+test('repeated imports of the same list don\'t store more and more data', async () => {
   const { db, bring } = await importer()
   async function kept(price: number) {
     await bring(`Name,Price\nBoard,${price}`, 'productlist', [Name, Price])
@@ -160,7 +160,7 @@ test('a price list that comes each month leaves no more behind than the last tim
   expect(fourth).toBe(second)
 })
 
-test('what is no list is sent back; a list without names of columns keeps its first line', async () => {
+test('files that are no lists are refused; without column names, the first line is imported, too', async () => {
   const { ann, upload, bring, clients } = await importer()
   for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('not a CSV') } })
   expect((await ann.ask('GET upload/imports')).data).toEqual([])
@@ -171,7 +171,7 @@ test('what is no list is sent back; a list without names of columns keeps its fi
   expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo', 'Cy', 'Zoë'])
 })
 
-test('titles above the names of the columns are no clients', async () => {
+test('titles above the column names aren\'t imported', async () => {
   const { upload, take, clients } = await importer()
   const { data: { id, lines } } = await upload('Roy, Inc.\nClient list\n\nCustomer;Phone;E-mail\nAnn;4505550110;\nBo;;bo@example.com')
   expect(lines[0]).toEqual(['Customer', 'Phone', 'E-mail'])
@@ -179,7 +179,7 @@ test('titles above the names of the columns are no clients', async () => {
   expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo'])
 })
 
-test('members need the right to what they import, and reach nobody else’s files', async () => {
+test('members need the right to the records that they import, and can\'t open files of others', async () => {
   const { ann, person, employ, upload, take, bring } = await importer()
   const bob = await person('bob@example.com')
   employ(bob, ann, { items: AccessRight.ReadOnly, clients: AccessRight.UserOnly, invoices: AccessRight.Hidden })
@@ -191,7 +191,7 @@ test('members need the right to what they import, and reach nobody else’s file
   expect([(await take(id, 'productlist', [Price])).status, (await take(id, 'projectlist' as never, [Name])).status]).toEqual([400, 400])
 })
 
-test('the list of clients that went out comes back edited, and changes what was changed there', async () => {
+test('an exported client list can be edited and imported again', async () => {
   const { ann, bring, clients } = await importer()
   const { data: { id } } = await ann.ask('POST client', { name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: 'Laval' })
   await ann.ask('POST client', { name: 'Luc', tel1: '450 555-0111', parentClientId: id, typeId: 1 })
@@ -213,7 +213,7 @@ test('the list of clients that went out comes back edited, and changes what was 
   expect((await ann.ask(`GET comment/client/${id}`)).data).toHaveLength(1)
 })
 
-test('files without a period hold what waits to be validated, too', async () => {
+test('exported files without a period also contain transactions that wait for validation', async () => {
   const { ann, bring } = await importer()
   await bring('Date,Name,Amount\n2026-01-02,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
   const fuel = async (query = '') => (await ann.ask(`GET export/transaction/transaction.csv${query}`)).data.split('\n').find((line: string) => line.includes('Fuel'))

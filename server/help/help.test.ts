@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { ProjectType } from '../../model/documents/projectType'
 import { testHouse } from '../testHouse'
 
-test('whoever has an account asks, answers and votes once on each; visitors read', async () => {
+test('accounts can ask, answer and vote once on each post; visitors can read', async () => {
   const { ask, guest, person } = await testHouse()
   const [ann, bob, visitor] = [await person('ann@example.com'), await person('bob@example.com'), await guest()]
   await ann.ask('POST question', { name: 'Two people, one invoice?', description: 'The son pays.' })
@@ -38,7 +38,7 @@ test('whoever has an account asks, answers and votes once on each; visitors read
   expect(many.at(-1)!.status).toBe(429)
 })
 
-test('a question opens nothing of its business, which can neither change it nor make one by the way of its documents', async () => {
+test('a forum question shows nothing of the author\'s business, and its other members can\'t change it or create one as a document', async () => {
   const { ask, person, employ } = await testHouse()
   const [ann, bob] = [await person('ann@example.com'), await person('bob@example.com')]
   await ann.ask('PUT showroomsettings', { name: 'Kilbride & Roy' })

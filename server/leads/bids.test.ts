@@ -32,7 +32,7 @@ async function office() {
   return { ...house, ann, bob, request, info, rows, linkTo, bid }
 }
 
-test('a request goes to two addresses, both bid, and one is accepted', async () => {
+test('a request is sent to two addresses, both bid, and one bid is accepted', async () => {
   const { ann, bob, ask, person, request, info, rows, linkTo, bid, mails } = await office()
   expect(request.status).toBe(Draft)
   await ann.ask('PUT request', info)
@@ -92,7 +92,7 @@ test('a request goes to two addresses, both bid, and one is accepted', async () 
   expect((await dan.ask(`POST bid/${link}`)).status).toBe(403)
 })
 
-test('an account gets the leads sent to its address once it has shown that the address is its own', async () => {
+test('an account gets the leads sent to its email address after confirming the address', async () => {
   const { ann, ask, person, signIn, request, info, mails } = await office()
   const requests = ['dan@example.com', 'eve@example.com', 'finn@example.com'].map((email) => ({ email }))
   const [dan, eve] = [await person('dan@example.com'), await person('eve@example.com')]
@@ -111,7 +111,7 @@ test('an account gets the leads sent to its address once it has shown that the a
   expect(await leads(eve)).toBe(0)
 })
 
-test('a bid goes on where it was left; leads end with their limit and with their request', async () => {
+test('an unfinished bid can be continued; leads close after their last day and when the request is canceled', async () => {
   const { ann, bob, ask, request, info, rows, linkTo } = await office()
   await ann.ask('PUT request', info)
   await ann.ask('POST request', { projectId: request.id })
@@ -136,7 +136,7 @@ test('a bid goes on where it was left; leads end with their limit and with their
   expect((await bob.ask('GET leads')).data.all.items).toMatchObject([{ name: 'Roof', status: Canceled }, { status: BidLimitReached }])
 })
 
-test('a visitor asks the businesses nearby, and they see whom to call', async () => {
+test('a visitor\'s request goes to the nearest businesses, with the contact data of the visitor', async () => {
   const { ann, bob, guest, mails, request } = await office()
   await ann.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
   await bob.ask('PUT showroomsettings', { name: 'Bob', publishedOnDirectory: true })

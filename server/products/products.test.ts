@@ -34,7 +34,7 @@ async function street() {
   return { ...house, root, ann, ben, ids, form }
 }
 
-test('a selector says where to look and for what', async () => {
+test('a selector chooses where to search, and for which kinds of items', async () => {
   const { root, ann, ben, ask, ids } = await street()
   await ann.ask(`POST productmappingservice/${ids.labour}`, { id: 3 })
   const own = ['Ben\'s tiles', 'Cedar board, 8 ft', 'Labour']
@@ -62,7 +62,7 @@ test('a selector says where to look and for what', async () => {
   expect((await ann.ask('POST product', { search: 'x', selector: 'item' })).data).toEqual({ items: [], search: 'x', selector: 'item' })
 })
 
-test('what others offer is narrowed by the user\'s favourites and by what their profile allows', async () => {
+test('the user\'s favourites and profile limit which items of other businesses are found', async () => {
   const { root, ann, ben, employ } = await street()
   await root.ask('PUT showroomsettings', { published: true, publishedOnDirectory: true })
   const { data: user } = await ben.ask('GET user')
@@ -75,7 +75,7 @@ test('what others offer is narrowed by the user\'s favourites and by what their 
   expect(await found(ben.ask, 'public,!private,!team')).toEqual(['Nails'])
 })
 
-test('items keep to who may see and change them', async () => {
+test('only users with the right see and change an item', async () => {
   const { root, ann, ben, ask, ids, form, employ } = await street()
   const doors = [[ben, ids.labour, 404], [root, ids.board, 404], [{ ask }, ids.board, 404], [{ ask }, ids.nails, 200]] as const
   for (const [door, item, status] of doors) expect((await door.ask(`GET customItem/${item}`)).status).toBe(status)
@@ -100,7 +100,7 @@ test('items keep to who may see and change them', async () => {
   expect((await ben.ask('POST customItem', { label: 'New' })).status).toBe(403)
 })
 
-test('a line is filled from its item, and the catalogue learns from lines', async () => {
+test('a new line gets the data of its item, and new lines and prices are saved in the catalogue', async () => {
   const { ann, ben, ids, employ } = await street()
   const { data: { id, items: [first] } } = await ann.ask('POST project', { items: [{ custom: 1, customProductMappingId: ids.board, customQuantity: 2 }] })
   expect(first).toMatchObject({ name: 'Cedar board, 8 ft', customPrice: 18.5, customQuantity: 2, inputQuantity: 16, unit: 'ft', itemUnitQuantity: 8 })
@@ -134,7 +134,7 @@ test('a line is filled from its item, and the catalogue learns from lines', asyn
   expect([await prices(ann), await prices(ben)]).toEqual([[18.5, 19, 21, 33], [18.5, 19, 21]])
 })
 
-test('nobody finds the picture of a private item by counting', async () => {
+test('the pictures of private items can\'t be found by counting ids', async () => {
   const { root, ann, ask, ids } = await street()
   const photo = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } }).jpeg().toBuffer()
   const head = '--x\r\nContent-Disposition: form-data; name="file"; filename="a.jpg"\r\n\r\n'

@@ -32,7 +32,7 @@ async function project() {
   return { ...house, ann, post, get, parentProjectId, job, names }
 }
 
-test('the jobs of a project keep the order that a business gave them', async () => {
+test('the jobs of a project keep the order that the business has chosen', async () => {
   const { ann, person, employ, job, names, post, get, parentProjectId } = await project()
   const [roof, walls, floor] = [await job('roof', { items: lines }), await job('walls'), await job('floor')]
   expect(await names()).toBe('roof walls floor')
@@ -69,7 +69,7 @@ test('the jobs of a project keep the order that a business gave them', async () 
   for (const id of made) expect(await get(`project/${id}`)).toMatchObject({ typeId: ProjectType.Estimate, estimatedCost: 0, tax })
 })
 
-test('done jobs become one invoice, and are free again when it is canceled or deleted', async () => {
+test('several finished jobs become one invoice, and can be billed again when it is canceled or deleted', async () => {
   const { ann, post, get, parentProjectId, job, person } = await project()
   const [roof, walls] = [await job('Roof', { items: lines }), await job('Walls')]
   for (const id of [roof, walls]) await ann.ask(`PUT project/${id}?modified=status`, { status: ProjectStatus.Done })
@@ -152,7 +152,7 @@ test('done jobs become one invoice, and are free again when it is canceled or de
   expect((await get(`project/${own}`)).tax).toMatchObject(tax)
 })
 
-test('the invoice of one job keeps its sections, and its hours stand outside them', async () => {
+test('the invoice for a single job keeps its sections, and hours are outside of them', async () => {
   const { post, get, job } = await project()
   const projectId = await job('House', sectioned)
   const hours = []
@@ -166,7 +166,7 @@ test('the invoice of one job keeps its sections, and its hours stand outside the
   expect(made).toMatchObject({ design: sectioned.design, estimatedCost: 664 })
 })
 
-test('a project is made of the lines of an estimate, an estimate of the jobs of a project', async () => {
+test('a project is made from the lines of an estimate, and an estimate from the jobs of a project', async () => {
   const { ann, post, get } = await project()
   const estimate = await post('project', { typeId: ProjectType.Estimate, name: '7', items: lines })
   const made = await post(`projectfactory?typeId=3&sourceId=${estimate.id}`, { selectedItemIds: [estimate.items[1].id] })
@@ -204,7 +204,7 @@ test('a project is made of the lines of an estimate, an estimate of the jobs of 
   expect(await post('project', { ...painting, typeId: ProjectType.WorkJob })).toMatchObject({ name: 'Paint a room' })
 })
 
-test('a project tells what was invoiced and paid, each amount once', async () => {
+test('the report of a project contains each invoiced and paid amount once', async () => {
   const { person, post, get, parentProjectId } = await project()
   const estimate = await post('project', { typeId: ProjectType.Estimate, parentProjectId, items: lines })
   await post(`payment/${estimate.id}`, { amount: 100, paymentType: 'cash' })
@@ -227,7 +227,7 @@ test('a project tells what was invoiced and paid, each amount once', async () =>
   expect((await bob.ask(`GET payments?projectId=${parentProjectId}`)).status).toBe(404)
 })
 
-test('hours, expenses and mileages count in their project, are billed once, and are free again without their invoice', async () => {
+test('hours, expenses and mileages count for their project, are billed once, and can be billed again when their invoice is deleted', async () => {
   const { ann, person, post, get, parentProjectId: projectId, ...own } = await project()
   const job = await own.job('Deck')
   const labor = await get('project/labor')
@@ -289,7 +289,7 @@ test('hours, expenses and mileages count in their project, are billed once, and 
   expect(await linesOf(later)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
 })
 
-test('hours of a project, or of a job in it, are billed there, and to its client', async () => {
+test('an invoice for hours of a project or of its jobs belongs to the project and its client', async () => {
   const { ann, post, get, parentProjectId, job } = await project()
   const { id: clientId } = await post('client', { name: 'Nora' })
   await ann.ask(`PUT project/${parentProjectId}?modified=clientId`, { clientId })
@@ -300,7 +300,7 @@ test('hours of a project, or of a job in it, are billed there, and to its client
   }
 })
 
-test('thousands of hours come onto an invoice and leave it without making others wait', async () => {
+test('billing thousands of hours doesn\'t block other requests', async () => {
   const { ann, post, get, job, db } = await project()
   const projectId = await job('House', sectioned)
   const { id: first } = await post('worklog', { startDate: '2026-03-05T15:00:00Z', durationSec: 3600 })

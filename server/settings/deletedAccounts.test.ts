@@ -11,7 +11,7 @@ import { testHouse } from '../testHouse'
 
 const week = 7 * 24 * 3600_000
 
-test('a deleted account is signed out at once, comes back by signing in, and is gone after a week; other businesses go on', async () => {
+test('deleting an account signs it out, signing in within a week restores it, and its data is removed after that, but not that of others', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   onTestFinished(() => { vi.useRealTimers() })
   const data = emptyFolder()
@@ -68,7 +68,7 @@ test('a deleted account is signed out at once, comes back by signing in, and is 
   expect(readdirSync(join(data, 'uploads'))).not.toContain(String(file))
 })
 
-test('strangers find and write to a business until its last owner has deleted the account, and again once one comes back', async () => {
+test('a business disappears from public pages when its last owner deletes the account, and comes back when an owner signs in', async () => {
   const { db, ask, person, employ, signIn } = await testHouse()
   const [ann, bob, visitor] = [await person('ann@example.com'), await person('bob@example.com'), await person('zoe@example.com')]
   await ann.ask('PUT showroomsettings', { name: 'Roy Painting', published: true, publishedOnDirectory: true, city: 'Ottawa', country: 'CA' })

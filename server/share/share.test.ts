@@ -5,7 +5,7 @@ import { testHouse } from '../testHouse'
 
 const read = (mail: string) => mail.replace(/\?=\r\n =\?/g, '?==?').replace(/=\?utf-8\?B\?(.*?)\?=/g, (_, words) => Buffer.from(words, 'base64').toString())
 
-test('mails come from the business, answers go there, and a receipt opens an invoice that was never sent', async () => {
+test('mails are sent in the name of the business, with its address for replies; a receipt can link to an invoice that was never sent', async () => {
   const { person, ask: client, mails } = await testHouse()
   const { ask } = await person('zoe@example.com')
   await ask('PUT showroomsettings', { name: 'Érable & Fils, toits et façades\r\nBcc: eve@example.com', email: 'office@example.com' })

@@ -17,7 +17,7 @@ async function office() {
   return { ...house, ann, bob, upload }
 }
 
-test('a page is for its own people until it is published; strangers never read where the owner lives', async () => {
+test('only members see the page of a business before it is published; the public never sees the street', async () => {
   const { ann, bob, ask, guest, employ } = await office()
   const { data: own } = await ann.ask('GET showroom/1')
   expect(own).toMatchObject({ id: 1, name: 'Roy & Sons', addressLine1: '41 Alder Street', canEdit: true, services: [], licenses: [], insurances: [], portfolios: [] })
@@ -39,7 +39,7 @@ test('a page is for its own people until it is published; strangers never read w
   expect((await bob.ask('GET showroom/1')).data).toMatchObject({ addressLine1: '41 Alder Street', canEdit: false })
 })
 
-test('licences and finished jobs are the owner’s to change, and take their pictures along', async () => {
+test('only owners can change licences and finished jobs, and deleting these also deletes their pictures', async () => {
   const { ann, bob, upload, employ } = await office()
   const add = async (type: string, more: object) => (await ann.ask('POST portfolio', { type, ...more })).data
   const [licence, job] = [await add('license', { name: 'General contractor', number: 'GC-20481' }), await add('portfolio', { name: 'Alder Street' })]
@@ -73,7 +73,7 @@ test('licences and finished jobs are the owner’s to change, and take their pic
   expect((await ann.ask('GET showroom/1')).data).toMatchObject({ name: 'Ann', portfolios: [] })
 })
 
-test('what a visitor writes into the form of a published business arrives as a lead, with whom to call', async () => {
+test('the contact form on a public page creates a lead with the contact data of the visitor', async () => {
   const { ann, guest, ask, mails } = await office()
   const { leadsForm } = (await ann.ask('GET showroomsettings')).data
   expect((await ask(`GET projecthistory/${leadsForm}`)).data).toEqual({})

@@ -14,7 +14,7 @@ async function businessHouse() {
   return { ...house, owner, businessId, keyOf }
 }
 
-test('whoever has the link of an invitation joins once, and is suspended, removed and restored', async () => {
+test('the link of an invitation works once; members can be suspended, removed and restored', async () => {
   const { ask, person, owner, businessId, mails, keyOf } = await businessHouse()
   const { data: fresh } = await owner.ask('GET team/default?email=kim@example.com')
   expect(fresh).toMatchObject({ role: TeamRole.Employee, email: 'kim@example.com', color: expect.stringMatching(/^#[\dA-F]{6}$/) })
@@ -63,7 +63,7 @@ test('whoever has the link of an invitation joins once, and is suspended, remove
   }
 })
 
-test('with "User" one reaches what one was given, alone or in a team, with the name and numbers of its client', async () => {
+test('members with the right "User" see records that were given to them or their team, with the name and phone numbers of the client', async () => {
   const { person, employ, owner } = await businessHouse()
   const kim = await person('kim@example.com')
   employ(kim, owner, { clients: UserOnly, jobs: UserOnly, projects: UserOnly, timesheet: UserOnly })
@@ -99,7 +99,7 @@ test('with "User" one reaches what one was given, alone or in a team, with the n
   expect(await seen()).toEqual([jobs[0]])
 })
 
-test('somebody with two businesses works in each by itself, and deletes one without losing its records', async () => {
+test('a user with two businesses works in one at a time, and deleting one keeps its records', async () => {
   const { owner, businessId, guest } = await businessHouse()
   const visit = await guest()
   const statuses = []
@@ -125,7 +125,7 @@ test('somebody with two businesses works in each by itself, and deletes one with
   expect(await names()).toEqual(['In the second'])
 })
 
-test('a member who may not know prices reads jobs without them, and their saves keep them', async () => {
+test('members who may not see prices get jobs without them, and saving such a job keeps the prices', async () => {
   const { person, employ, owner } = await businessHouse()
   const kim = await person('kim@example.com')
   employ(kim, owner, { invoices: Hidden })
@@ -149,7 +149,7 @@ test('a member who may not know prices reads jobs without them, and their saves 
   expect((await owner.ask(`GET project/${id}`)).data).toMatchObject({ name: 'Small deck', estimatedCost: 96, estimatedCostWithTax: 100.8 })
 })
 
-test('lists, calendar and timesheet are narrowed to a member, with the work of their teams, or to a team', async () => {
+test('lists, calendar and timesheet can be filtered by member, including the work of their teams, or by team', async () => {
   const { person, employ, owner } = await businessHouse()
   const [kim, bob] = [await person('kim@example.com'), await person('bob@example.com')]
   for (const member of [kim, bob]) employ(member, owner, { agenda: MyTeam, expenses: MyTeam, jobs: MyTeam, timesheet: MyTeam })
@@ -186,7 +186,7 @@ test('lists, calendar and timesheet are narrowed to a member, with the work of t
   expect(await names(`worklog?impersonateUserId=${k}`)).toBe('Bob')
 })
 
-test('what a member did as a guest is found after the sign-in, and never by the employer', async () => {
+test('records that a member made as a guest are found after the sign-in, but not by the employer', async () => {
   const { guest, person, employ, signIn, owner } = await businessHouse()
   const kim = await person('kim@example.com')
   employ(kim, owner)
@@ -198,7 +198,7 @@ test('what a member did as a guest is found after the sign-in, and never by the 
   expect((await owner.ask(`GET project/${id}`)).status).toBe(404)
 })
 
-test('an administrator takes no role from an owner, and nobody joins a former team or the group of an appointment to see what they have', async () => {
+test('an admin can\'t change the role of an owner, and members can\'t join a team to see its records', async () => {
   const { person, employ, owner, businessId } = await businessHouse()
   const [partner, admin, kim] = [await person('partner@example.com'), await person('admin@example.com'), await person('kim@example.com')]
   employ(partner, owner, {}, TeamRole.Owner)

@@ -20,7 +20,7 @@ const means = {
   find: async (selector: string) => (selector === 'boards' ? [board, cedar] : []),
 }
 
-test('a template gives lines by its answers, and its script may change its questions', async () => {
+test('a template calculates lines from its answers, and its script can change the questions', async () => {
   const choices = [{ id: '1', label: 'Pine' }, { id: '2', label: 'Cedar' }]
   const form: FormElement = {
     id: 3, __type: ElementType.Form, name: 'Deck',
@@ -55,7 +55,7 @@ test('a template gives lines by its answers, and its script may change its quest
   ])
 })
 
-test('a new calculation keeps what was done by hand', () => {
+test('a new calculation keeps changes that were made by hand', () => {
   const { Auto, Add, Update, Delete } = ShoppingItemOp
   const header = { productId: 0, groupName: 'Deck', custom: Auto }
   const paint = { id: 5, name: 'Paint', custom: Update }

@@ -27,7 +27,7 @@ test.each([
   ['en', ['Width', 'Length', 'Wood', 'Railing', 'Stairs', 'Note', 'Delivery']],
   ['fr', ['Largeur', 'Longueur', 'Bois', 'Rampe', 'Escalier', 'Note', 'Livraison']],
   ['es', ['Ancho', 'Largo', 'Madera', 'Baranda', 'Escalera', 'Nota', 'Entrega']],
-])('the examples of the guide do what they say: %s', async (language, names) => {
+])('the examples in the script guide give the results that it describes: %s', async (language, names) => {
   const guide = await readFile(new URL(`../../app/templates/guide/${language}.md`, import.meta.url), 'utf8')
   const lines: (number | null | undefined)[][][] = []
   for (const [, script] of guide.matchAll(/```lua\n(.*?)```/gs)) {

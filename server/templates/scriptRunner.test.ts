@@ -9,7 +9,7 @@ const form = {
 /** Allows much time, since threads can start late on a busy machine. */
 const patient = scriptRunner({ milliseconds: 15_000 })
 
-test('a script reads the answers, sets fields of its form and adds lines', async () => {
+test('a script can read answers, change fields of its form and add lines', async () => {
   const script = `
     form.width.visible = false
     form.width.value = nil
@@ -29,21 +29,21 @@ test.each([
   ['an error names its line', 'local x\nx.y = 1', 'scriptLine', "2: attempt to index a nil value (local 'x')"],
   ['a question has no answer yet', '\nlocal area = form.width.value * form.depth.value', 'scriptNoAnswer', '2: "Depth"'],
   ['a variable has no value', 'local area = form.width.value * width', 'scriptNoAnswer', '1: "width"'],
-  ['so does a typing error', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
-  ['no files, no network, no way to more', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
+  ['a syntax error names its line', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
+  ['access to files and network', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
   ['endless', endless, 'scriptTooLong', undefined],
   ['endless after its end', 'setmetatable({}, {__gc = function() while true do end end})', 'scriptTooLong', undefined],
   ['an endless search', '("a"):rep(30):find(("a-"):rep(30) .. "b")', 'scriptTooLong', undefined],
   ['too much memory', 'return ("x"):rep(1e8)', 'scriptTooLarge', undefined],
   ['too many lines', 'while true do addItem{} end', 'scriptLine', '1: too many lines'],
-])('a stranger\'s script is stopped: %s', async (_, script, key, value) => {
+])('an invalid or harmful script ends with an error: %s', async (_, script, key, value) => {
   const run = key === 'scriptTooLong' ? impatient : patient
   const failure = await run('me', script, form).catch((failure) => failure)
   expect(failure).toBeInstanceOf(Refusal)
   expect(failure).toMatchObject({ key, value })
 })
 
-test('whoever has a script running waits for its end, others do not', async () => {
+test('a user\'s scripts run one after the other, without delaying those of other users', async () => {
   const run = scriptRunner()
   const ended: string[] = []
   const note = (name: string) => () => { ended.push(name) }

@@ -16,14 +16,14 @@ test.each([
   ['#Chez Lise\n2026-10-14\nTOTAL 114,98\nPOURBOIRE 17,25\nVISA 132,23', { name: 'Chez Lise', date: '2026-10-14', grandTotal: 132.23 }],
   ['Thank you\n03/14/2626 4:18 PM\nSUBTOTAL 96.07\nCASH 110.00', { name: 'Thank you' }],
   ['A wall', {}], ['', {}],
-])('%j', (text, found) => expect(read(text)).toEqual(found))
+])('reads the receipt %j', (text, found) => expect(read(text)).toEqual(found))
 
-test('a name in capitals is no smaller than a town with a "y"', () => {
+test('the name of a store in capitals counts as larger than a town with the letter "y"', () => {
   const rows = [{ text: 'BROOKLYN PAINT SUPPLY', size: 23 }, { text: 'Brooklyn, NY 11201', size: 29 }, { text: 'TOTAL 109.99', size: 23 }]
   expect(readRows(rows, reader)).toEqual({ name: 'BROOKLYN PAINT SUPPLY', grandTotal: 109.99 })
 })
 
-test('03/04 is read as it is written where the user lives', () => {
+test('03/04 is read as month or day first, depending on the user', () => {
   expect([read('3/4/26'), read('3/4/26', { monthFirst: false }), read('2026-02-31')]).toEqual([{ date: '2026-03-04' }, { date: '2026-04-03' }, {}])
   expect(['26/10/14 09:42', '26/10/19', '19/10/26'].map((text) => read(text, { monthFirst: false }).date)).toEqual(['2026-10-14', '2026-10-19', '2026-10-19'])
 })

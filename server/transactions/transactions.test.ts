@@ -18,7 +18,7 @@ async function business(options = {}) {
   return { ...house, owner, make, rows }
 }
 
-test('expenses and incomes stand in one list, the newest first, and each filter narrows both', async () => {
+test('expenses and incomes are in one list, the newest first, and all filters apply to both', async () => {
   const { owner, make, rows, person, employ } = await business()
   const taxes = [['GST', 5, true], ['QST', 9.975, true], ['Old', 9, false]]
   await owner.ask('PUT tax', { details: taxes.map(([name, rate, enable]) => ({ name, rate, enable })) })
@@ -71,7 +71,7 @@ test('expenses and incomes stand in one list, the newest first, and each filter 
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403])
 })
 
-test('what was begun and left stands in no list and no file, until something is changed or a receipt comes', async () => {
+test('an empty new expense, income or mileage isn\'t listed until it is changed or gets a receipt', async () => {
   const { owner, make, rows, db } = await business()
   const { id: clientId } = await make('client', { name: 'Ann' })
   const begin = async (kind: string) => (await make(`${kind}?isdraft=true`, { clientId, validated: true })).id
@@ -89,7 +89,7 @@ test('what was begun and left stands in no list and no file, until something is 
   expect(await told()).toEqual([[['Scrap metal', undefined], [undefined, undefined], [undefined, 7]], [[undefined, undefined]], 2, 1])
 })
 
-test('an income that names a document pays it once it has an amount, and follows when it moves to another one', async () => {
+test('an income that names a document pays it once it has an amount, also after it was moved to another document', async () => {
   const { owner, make } = await business()
   const invoice = async () => {
     const { id } = await make('project', { typeId: ProjectType.Invoice })
@@ -120,7 +120,7 @@ test('an income that names a document pays it once it has an amount, and follows
   expect((await save({ amount: 100, projectId: one, clientId, validated: true })).data).toMatchObject({ projectId: one, clientId })
 })
 
-test('what a bank has booked comes once, to be confirmed, and only for the owner or accountant', async () => {
+test('transactions from the bank are imported once and wait for validation; only owners and accountants can link a bank', async () => {
   let entries!: ReturnType<typeof bankEntries>
   const rooms = [(house: House) => { entries = bankEntries(house) }]
   const { db, owner, rows, person, employ } = await business({ demoBank: true, rooms })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { testHouse } from '../testHouse'
 
-test('feedback reaches those who help, who can answer it', async () => {
+test('feedback is sent to the support address, which can reply to the user', async () => {
   const { person, ask, mails } = await testHouse({ supportEmail: 'help@example.com' })
   const ann = await person('ann@example.com')
   await ann.ask('PUT user', { firstName: 'Ann', lastName: 'Roy' })
