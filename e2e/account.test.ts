@@ -11,7 +11,7 @@ async function signIn(page: Page, email: string, secret: string) {
   await dialog.getByLabel('Mot de passe').press('Enter')
 }
 
-test('language, password and address are changed; the account is deleted, and kept by signing in again', async () => {
+test('a user changes language, password and address, deletes the account, and restores it by signing in', async () => {
   const [email, newEmail] = [await newAccount('maya'), `new.${crypto.randomUUID()}@example.com`]
   const context = await member(phone, { email })
   const page = await openIn(context, '/settings/language')
@@ -56,7 +56,7 @@ test('language, password and address are changed; the account is deleted, and ke
   await page.getByText('Heureux de vous revoir. Votre compte ne sera pas supprimé.').waitFor()
 })
 
-test('a guest finds language and what is advanced, and is asked for an account before deleting one', async () => {
+test('a guest can turn on the advanced features, and is asked to sign in before deleting an account', async () => {
   const page = await openIn(await person(phone), '/settings')
   await page.getByRole('main').getByText('Advanced').tap()
   await page.getByRole('button', { name: 'Enable Advanced Features' }).tap()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, openIn, phone } from './browser'
 
-test('a business is linked to accounting, its sent invoices go there, its members are employees there, and the link ends', async () => {
+test('a business is linked to accounting, sends its invoices there, sees its members as employees, and ends the link', async () => {
   const email = await newAccount('maya')
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })

@@ -19,7 +19,7 @@ const ask = (page: Page, method: string, url: string, body?: object) => page.eva
   return answer.json()
 }, [method, url, body && JSON.stringify(body)] as const)
 
-test('a guest creates an account, corrects what the form marks, and keeps what was entered before', async () => {
+test('a guest corrects the marked fields, creates an account, and keeps what was entered before', async () => {
   const page = await open()
   await page.waitForFunction(() => localStorage['ls.Guest-Auth'])
   await ask(page, 'PUT', 'user', { firstName: 'Maya' })
@@ -51,7 +51,7 @@ test('a guest creates an account, corrects what the form marks, and keeps what w
   expect(await ask(page, 'GET', 'user')).toMatchObject({ firstName: 'Maya' })
 })
 
-test('who lost the password gets a mail, chooses a new one and signs in with it', async () => {
+test('a user who has forgotten the password gets a mail, chooses a new password and signs in', async () => {
   const email = await newAccount('noor')
   const page = await open('/', phone)
   await page.getByRole('button', { name: 'Menu' }).tap()
@@ -80,7 +80,7 @@ test('who lost the password gets a mail, chooses a new one and signs in with it'
   await headerOf(page).getByText(email).waitFor()
 })
 
-test('two users of one browser see nothing of each other, in no tab', async () => {
+test('two users of one browser see no data of each other, in any tab', async () => {
   const [maya, noor] = [await newAccount('maya'), await newAccount('noor')]
   const context = await person()
   const [page, other] = [await openIn(context, '/login-error?error=Your%20provider%20does%20not%20know%20you.'), await openIn(context)]
@@ -100,7 +100,7 @@ test('two users of one browser see nothing of each other, in no tab', async () =
   await headerOf(other).getByText(noor).waitFor()
 })
 
-test('a provider\'s token counts only when the sign-in began in this tab', async () => {
+test('the token of a sign-in provider is only accepted in the tab where the sign-in began', async () => {
   const email = await newAccount('maya')
   const context = await person()
   const { access_token } = await tokensOf(email)

@@ -3,7 +3,7 @@ import { asker, desk, linkIn, member, newAccount, open, openIn, password, phone 
 
 const logo = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
 
-test('a new business is described with its logo, and heads its first estimate, its mail and the page of the client', async () => {
+test('a new business has its name and logo on its first estimate, in the mail and on the client\'s page', async () => {
   const page = await open('/', phone)
   const dialog = page.getByRole('dialog')
   const next = dialog.locator('.bd-btn-important')
@@ -42,7 +42,7 @@ test('a new business is described with its logo, and heads its first estimate, i
   await client.getByRole('img', { name: 'Érable & Fils' }).waitFor()
 })
 
-test('what a guest describes on the way to the client, style, taxes and cards, holds for the estimate that is to be sent', async () => {
+test('a guest describes business, style, taxes and card payments before sending an estimate, which then has them', async () => {
   const page = await open('/', phone)
   const dialog = page.getByRole('dialog')
   const next = dialog.locator('.bd-btn-important')
@@ -88,7 +88,7 @@ test('what a guest describes on the way to the client, style, taxes and cards, h
   expect(await (await sendTo()).inputValue()).toBe('julie@example.com')
 })
 
-test('an estimate begins with the contract of the business; another one is chosen, edited and hidden', async () => {
+test('an estimate begins with the default contract, and another one can be chosen, edited and hidden', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   await ask('POST', 'contract', { name: 'Standard', contract: 'Paid by [CLIENT_NAME].', def: true })

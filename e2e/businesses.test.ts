@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, barriersIn, desk, mailsTo, member, newAccount, open, openIn, password, phone } from './browser'
 
-test('whoever is invited creates an account from the message, joins, and works in that business', async () => {
+test('an invited person creates an account from the link, joins the business and works there', async () => {
   const ask = await asker(await newAccount('roy'))
   const { id } = await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy' })
   const email = `kim.${crypto.randomUUID()}@example.com`
@@ -22,7 +22,7 @@ test('whoever is invited creates an account from the message, joins, and works i
   await page.getByText('Kilbride & Roy').first().waitFor()
 })
 
-test('a second business is made in the settings and switched to, while another tab goes on in the first', async () => {
+test('a second business is created in the settings and opened, while another tab still shows the first one', async () => {
   const email = await newAccount('roy')
   const ask = await asker(email)
   await ask('POST', 'client', { name: 'Adaeze Okafor' })
@@ -86,7 +86,7 @@ test('a second business is made in the settings and switched to, while another t
   for (const name of ['Alder Homes', 'Roy Painting']) await second.getByRole('main').getByRole('button', { name }).waitFor()
 })
 
-test('an owner hides a screen after a question, and chooses how to hear of a job', async () => {
+test('an owner hides a screen after a confirmation, and chooses how to be notified about jobs', async () => {
   const email = await newAccount('roy')
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', { name: 'Roy Painting' })

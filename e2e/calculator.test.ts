@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { open, phone } from './browser'
 
-test('the calculator puts its result into the field that has the focus', async () => {
+test('the calculator writes its result into the focused field', async () => {
   const page = await open('/controls.html?only=Calculator')
   const values = async () => JSON.parse((await page.getByRole('status').last().textContent())!)
   const calculator = page.getByRole('dialog', { name: 'Calculator' })
@@ -30,7 +30,7 @@ test('the calculator puts its result into the field that has the focus', async (
   expect(await values()).toEqual({ height: 3.3782, quantity: 48, price: 50, saved: '12' })
 })
 
-test('on the smallest phones all keys can be seen', async () => {
+test('all keys of the calculator are visible on the smallest phones', async () => {
   const page = await open('/controls.html?only=Calculator', { ...phone, viewport: { width: 360, height: 560 } })
   await page.getByLabel('Wall').tap()
   await page.getByRole('button', { name: 'Calculator', exact: true }).first().tap()
@@ -39,7 +39,7 @@ test('on the smallest phones all keys can be seen', async () => {
   expect(last!.y + last!.height).toBeLessThan(apply!.y)
 })
 
-test('a phone has the signs of a tape above its number keys', async () => {
+test('a phone shows keys for feet, inches and fractions above its keyboard', async () => {
   const page = await open('/controls.html?only=Calculator', phone)
   const wall = page.getByLabel('Wall')
   await wall.tap()

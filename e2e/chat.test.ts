@@ -5,7 +5,7 @@ import { member, newAccount, open, openIn, phone } from './browser'
 const support = process.env.VITE_SUPPORT_EMAIL ?? 'support@bildora.example'
 const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
-test('a visitor asks the support, with a picture, and is answered in the same chat', async () => {
+test('a visitor sends support a question with a picture, and gets the answer in the same chat', async () => {
   await newAccount('', support)
   const visitor = await open('/', phone)
   await visitor.getByRole('button', { name: 'Conversations' }).click()

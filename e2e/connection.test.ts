@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
 
-test('without a connection the page says so and keeps what was typed; it goes out when the connection is back', async () => {
+test('without a connection, the page shows a message, keeps what was typed, and saves it when the connection is back', async () => {
   const email = await newAccount()
   const page = await open()
   await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).click()
@@ -23,7 +23,7 @@ test('without a connection the page says so and keeps what was typed; it goes ou
   await page.getByRole('navigation', { name: 'Menu' }).getByText(email).waitFor()
 })
 
-test('prices that are typed without a connection stay, are spoken of once, hold one back from leaving, and arrive with it', async () => {
+test('prices typed without a connection cause only one message and a question before leaving, and are saved when the connection is back', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const { id } = await ask('POST', 'project', { typeId: 0, items: ['Deck', 'Rail'].map((customName) => ({ customName, customQuantity: 1, customPrice: 103 })) })
@@ -47,7 +47,7 @@ test('prices that are typed without a connection stay, are spoken of once, hold 
   expect([await price('Deck').inputValue(), await price('Rail').inputValue()]).toEqual(['115.00', '12.00'])
 })
 
-test('a page that did not come is not marked in the phone bar', async () => {
+test('a page that could not be loaded isn\'t marked as current in the navigation bar of a phone', async () => {
   const page = await open('/', phone)
   const clients = page.getByRole('link', { name: 'Clients' })
   await clients.waitFor()
@@ -59,7 +59,7 @@ test('a page that did not come is not marked in the phone bar', async () => {
   expect(await clients.getAttribute('aria-current')).toBeNull()
 })
 
-test('a screen that could not be fetched opens with the next try, the first one by itself', async () => {
+test('a screen that could not be loaded opens with the next try, and the first try is automatic', async () => {
   const context = await person()
   let refusals = 3
   await routeScript(context, /QV.ACCBANNED/, (route) => (refusals-- > 0 ? route.abort() : route.continue()))
@@ -77,7 +77,7 @@ test('a screen that could not be fetched opens with the next try, the first one 
   await page.getByRole('heading').first().waitFor()
 })
 
-test('a page whose first script got lost asks for it until it is here', async () => {
+test('a page whose first script could not be loaded requests it again', async () => {
   const page = await (await person()).newPage()
   let refusals = 3
   await page.route('**/assets/index-*.js', (route) => (refusals-- > 0 ? route.abort() : route.continue()))
@@ -85,7 +85,7 @@ test('a page whose first script got lost asks for it until it is here', async ()
   await page.getByRole('heading', { name: 'Page not found' }).waitFor()
 })
 
-test('without a connection the map says so, and comes with it', async () => {
+test('without a connection, the map shows a message, and it loads when the connection is back', async () => {
   const page = await open()
   await page.getByRole('heading').first().waitFor()
   await page.waitForLoadState('networkidle')
@@ -98,7 +98,7 @@ test('without a connection the map says so, and comes with it', async () => {
   await panel.getByRole('button', { name: 'Zoom in' }).waitFor()
 })
 
-test('in Firefox a page that lacks a script loads anew, but not before the comment of a picture is saved', async () => {
+test('if a script is missing in Firefox, the page reloads, but only after the comment of a picture was saved', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const { id } = await ask('POST', 'project', { typeId: 0, name: 'Deck' })

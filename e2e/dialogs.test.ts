@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { open } from './browser'
 
-test('dialogs work without a mouse', async () => {
+test('dialogs can be used with the keyboard', async () => {
   const page = await open('/controls.html?only=Dialogs')
   const focused = page.locator(':focus')
   const dialog = page.getByRole('dialog')
@@ -42,7 +42,7 @@ test('dialogs work without a mouse', async () => {
   expect(await focused.count()).toBe(0)
 })
 
-test('a key that is held starts nothing twice', async () => {
+test('holding a key down starts an action only once', async () => {
   const page = await open('/controls.html?only=Dialogs')
   await page.getByRole('button', { name: 'underWait, message' }).focus()
   for (let presses = 0; presses < 3; presses++) await page.keyboard.down('Enter')
@@ -51,7 +51,7 @@ test('a key that is held starts nothing twice', async () => {
   expect(await page.getByText('Done.').innerText()).toBe('Done.')
 })
 
-test('the second click of a double click does not press what the first one has uncovered or opened', async () => {
+test('the second click of a double click doesn\'t press a button that the first click has uncovered or opened', async () => {
   const page = await open('/controls.html?only=Dialogs')
   const now = Date.now()
   await page.clock.setFixedTime(now)

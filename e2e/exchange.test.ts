@@ -10,7 +10,7 @@ const listOf = (lines: string[][]) => ({
   buffer: Buffer.from([titles, ...lines].map((cells) => cells.map((cell) => (cell.includes(';') ? `"${cell}"` : cell)).join(';')).join('\r\n'), 'latin1'),
 })
 
-test('ten thousand clients come from a French spreadsheet, go out again and come back corrected', async () => {
+test('ten thousand clients are imported from a French spreadsheet, exported, corrected and imported again', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const page = await openIn(await member(phone, { email, Lang: 'fr' }), '/settings/export')

@@ -4,7 +4,7 @@ import { linkIn, member, open, openIn, phone } from './browser'
 
 const picture = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64')
 
-test('a client reads and answers behind the link of a mail, the business finds it, and further mails can be refused', async () => {
+test('a client reads and answers messages behind the link in a mail, the business sees the answer, and the client unsubscribes', async () => {
   const address = `amara.${crypto.randomUUID()}@example.com`
   const business = await openIn(await member(), '/clients')
   await business.getByRole('button', { name: 'New Client' }).click()

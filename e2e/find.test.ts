@@ -8,7 +8,7 @@ async function listed(name: string, trade: number) {
   await ask('POST', 'offeredservice', { id: trade })
 }
 
-test('a visitor finds a business by name and trade, reads its page and comes back to the same entries', async () => {
+test('a visitor finds a business by name and trade, opens its page and comes back to the same results', async () => {
   const word = crypto.randomUUID().slice(0, 8)
   for (const [name, trade] of [['Decks', 4], ['Paint', 3]] as const) await listed(`${name} ${word}`, trade)
   const page = await open('/find/near-me/painter?industryIds=3', phone)
@@ -28,7 +28,7 @@ test('a visitor finds a business by name and trade, reads its page and comes bac
   expect(await search.inputValue()).toBe(word)
 })
 
-test('an address that names a later page goes on from there, also once it is known where the visitor is', async () => {
+test('a link to a later page of the directory works, also after the visitor\'s location is known', async () => {
   const page = await open('/find/near-me?skip=1&take=2')
   await page.getByText(/^\d+\smi$/).first().waitFor()
   const rows = page.getByRole('main').getByRole('listitem')
@@ -37,7 +37,7 @@ test('an address that names a later page goes on from there, also once it is kno
   await expect.poll(() => rows.count()).toBeGreaterThan(2)
 })
 
-test('favourites are added from the directory, put in order and removed', async () => {
+test('favourites are added from the directory, sorted and removed', async () => {
   const word = crypto.randomUUID().slice(0, 8)
   await listed(`Paint ${word}`, 3)
   const page = await openIn(await member(desk), '/find/near-me')

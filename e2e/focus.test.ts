@@ -3,7 +3,7 @@ import { member, open, openIn, phone } from './browser'
 
 const focusButton = { name: /^Focus/ }
 
-test('a guest is led from the app bar to a new account', async () => {
+test('a guest creates an account from the attention list in the app bar', async () => {
   const page = await open('/', phone)
   await page.getByRole('heading').first().waitFor()
   await page.getByRole('button', focusButton).tap()
@@ -12,7 +12,7 @@ test('a guest is led from the app bar to a new account', async () => {
   expect(await page.getByRole('dialog').count()).toBe(1)
 })
 
-test('a user reads the list in the app bar and on its page, and the new one when the connection is back', async () => {
+test('a user opens the attention list in the app bar and on its page, and it is refreshed when the connection is back', async () => {
   const items = [{ focusType: 'guide', title: 'Read the guide', msg: 'How to send an estimate', action: 'url:focus' }]
   const context = await member()
   await context.route('**/api/focus', (route) => (route.request().method() === 'GET' ? route.fulfill({ json: { items } }) : route.continue()))
@@ -42,7 +42,7 @@ test('a user reads the list in the app bar and on its page, and the new one when
   expect(await page.getByText('Read the news').count()).toBe(0)
 })
 
-test('a visitor chooses on the map where they work', async () => {
+test('a visitor chooses their place of work on the map', async () => {
   const page = await open()
   await page.getByRole('heading').first().waitFor()
   await page.waitForFunction(() => localStorage['ls.locationName'])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, member, newAccount, open, openIn, phone } from './browser'
 
-test('a question goes through a lost connection, is answered and voted on by somebody else', async () => {
+test('a question is sent in spite of a lost connection, and somebody else answers and votes', async () => {
   const asking = await openIn(await member(phone, { email: await newAccount('jonas') }), '/help')
   await asking.getByRole('tab', { name: 'Forum' }).click()
   await asking.getByRole('button', { name: 'Post Public Question' }).click()
@@ -40,7 +40,7 @@ test('a question goes through a lost connection, is answered and voted on by som
   await expect.poll(() => asking.getByRole('link', { name }).count()).toBe(1)
 })
 
-test('the manual is read from the first page to the last', async () => {
+test('all pages of the manual can be read one after the other', async () => {
   const page = await open('/help')
   const contents = page.getByRole('navigation', { name: 'Guide' }).getByRole('link')
   await contents.first().waitFor()
@@ -54,7 +54,7 @@ test('the manual is read from the first page to the last', async () => {
   expect(await page.locator('main nav').getByRole('link').allInnerTexts()).toEqual([titles.at(-2)])
 })
 
-test('a bubble that was closed stays away, and leads to the payments while the business takes no cards', async () => {
+test('a closed help bubble doesn\'t come back, and one links to the payment settings until the business accepts cards', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const page = await openIn(await member(undefined, { email }), '/invoices')

@@ -5,7 +5,7 @@ test.each([
   ['desk', desk, '/', 'From the first estimate to the last payment', 'Create your account'],
   ['phone', phone, '/', 'From the first estimate to the last payment', 'Create your account'],
   ['phone, in French', phone, '/fr', 'De la première soumission au dernier paiement', 'Créer votre compte'],
-])('a visitor reads what this is and begins: %s', async (_, size, path, title, button) => {
+])('a visitor reads the introduction and begins to create an account: %s', async (_, size, path, title, button) => {
   const page = await open(path, size)
   await page.getByRole('heading', { level: 1, name: title }).waitFor()
   expect(await page.title()).toMatch(/ - Bildora$/)
@@ -13,21 +13,21 @@ test.each([
   await page.getByRole('dialog').getByLabel(/^(Email|Courriel)$/).waitFor()
 })
 
-test('without an answer of the server the welcome stands all the same', async () => {
+test('the introduction is shown even if the server doesn\'t respond', async () => {
   const context = await person()
   await context.route('**/api/homecontent*', (route) => route.abort())
   const page = await openIn(context)
   await page.getByRole('button', { name: 'Create your account', exact: true }).waitFor()
 })
 
-test('an invitation opens the form with the address filled in', async () => {
+test('the link of an invitation opens the form for a new account with the email address', async () => {
   const page = await open('/?createAccount=maya@example.com')
   const email = page.getByRole('dialog', { name: 'Create an Account' }).getByLabel('Email')
   await expect.poll(() => email.inputValue()).toBe('maya@example.com')
   expect(new URL(page.url()).search).toBe('')
 })
 
-test('a link fills in the sign-in, and the user is greeted with the day', async () => {
+test('a link fills in the sign-in form, and the home screen then shows the date', async () => {
   const page = await open(`/?autoSignIn=${await newAccount()}&password=${password}`)
   expect(page.url()).not.toContain(password)
   await page.getByRole('dialog').getByRole('button', { name: 'Sign In', exact: true }).click()
@@ -35,7 +35,7 @@ test('a link fills in the sign-in, and the user is greeted with the day', async 
   expect([await page.getByRole('dialog').count(), await page.getByRole('button', { name: 'Create your account', exact: true }).count()]).toEqual([0, 0])
 })
 
-test('a link opens an entry of the attention list; one to what is not there leaves a clean address', async () => {
+test('a link opens an entry of the attention list, and an unknown entry is removed from the address', async () => {
   const context = await person()
   await context.route('**/api/focus', (route) => route.fulfill({ json: { items: [{ focusType: 'news', id: 4, action: 'url:focus' }] } }))
   const page = await openIn(context, '/?focusType=news&focusId=4')
@@ -45,7 +45,7 @@ test('a link opens an entry of the attention list; one to what is not there leav
   await page.getByRole('heading', { level: 1, name: 'From the first estimate' }).waitFor()
 })
 
-test('who comes back home goes on where they were, at a clean address', async () => {
+test('coming back to the home screen restores its scroll position, without parameters in the address', async () => {
   const page = await open('/', { viewport: { width: 1280, height: 500 } })
   const menu = page.getByRole('navigation', { name: 'Menu' })
   const place = () => page.evaluate(() => [location.search, scrollY])

@@ -4,7 +4,7 @@ import { asker, member, newAccount, openIn, phone } from './browser'
 
 const focused = (page: Page) => expect.poll(() => page.evaluate(() => (document.activeElement as HTMLElement).innerText.replaceAll('\n', ' ')))
 
-test('the keyboard goes straight to what a page is about, back to the row it came from, and on from a line that is deleted', async () => {
+test('the focus goes to the content of a new page, back to the opened row, and to the next line after one was deleted', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const [, { id: clientId }] = [await ask('POST', 'client', { name: 'Ann Roy' }), await ask('POST', 'client', { name: 'Bea Fox' })]
@@ -70,7 +70,7 @@ test('the keyboard goes straight to what a page is about, back to the row it cam
   await focused(page).toBe('Settings Units')
 })
 
-test('a press draws no ring around the title of the next page, a key does', async () => {
+test('the title of a new page has a visible focus ring after a key press, but not after a tap', async () => {
   const email = await newAccount()
   await (await asker(email))('POST', 'client', { name: 'Ann Roy' })
   const context = await member(phone, { email })
@@ -102,7 +102,7 @@ function noteCovered() {
   }, true)
 }
 
-test.each([[1280, 800], [844, 390], [640, 400]])('no bar covers what the Tab key reaches at %d x %d', async (width, height) => {
+test.each([[1280, 800], [844, 390], [640, 400]])('no bar covers the elements reached by the Tab key at %d x %d', async (width, height) => {
   const email = await newAccount()
   const ask = await asker(email)
   for (let count = 0; count < 12; count++) {

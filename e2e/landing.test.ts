@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { desk, member, open, openIn, password, phone } from './browser'
 
-test.each([['desk', desk], ['phone', phone]])('an account is created where an advertisement leads to, on a %s', async (_, size) => {
+test.each([['desk', desk], ['phone', phone]])('a visitor creates an account on the page of an advertisement, on a %s', async (_, size) => {
   const page = await open('/bestapp/roofers?utm_source=ad', size)
   await page.getByRole('heading', { name: 'Bildora for your home service business' }).waitFor()
   const create = page.getByRole('button', { name: 'Create' })
@@ -17,7 +17,7 @@ test.each([['desk', desk], ['phone', phone]])('an account is created where an ad
   await page.getByRole('dialog').waitFor()
 })
 
-test('who has an account is led home, and one step back leads past the page', async () => {
+test('a user with an account is redirected from an advertisement to the home screen, and one step back skips both', async () => {
   const page = await openIn(await member(), '/clients')
   await page.goto('/bestapp/roofers')
   await page.waitForURL(/\/$/)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { desk, open, openIn, person, phone } from './browser'
 
-test('on a desk the menu stands beside every page and leads home from one that is missing', async () => {
+test('on a desktop, the menu is beside every page, also beside "page not found"', async () => {
   const page = await open('/nowhere')
   await page.getByRole('heading', { name: 'Page not found' }).waitFor()
   const home = page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Dashboard' })
@@ -12,7 +12,7 @@ test('on a desk the menu stands beside every page and leads home from one that i
   expect(await home.getAttribute('aria-current')).toBe('page')
 })
 
-test('on a phone the menu slides in, and a tap beside it only closes it', async () => {
+test('on a phone, the menu slides in, and a tap outside only closes it', async () => {
   const page = await open('/', phone)
   const button = page.getByRole('button', { name: 'Menu' })
   const home = page.getByRole('link', { name: 'Dashboard' })
@@ -40,14 +40,14 @@ test('on a phone the menu slides in, and a tap beside it only closes it', async 
   expect(await isFocused()).toBe(true)
 })
 
-test('on a phone a back arrow takes the place of the menu button', async () => {
+test('on a phone, the back button replaces the menu button', async () => {
   const page = await open('/404', phone)
   await page.getByRole('button', { name: 'Back' }).tap()
   await page.getByRole('button', { name: 'Menu' }).waitFor()
   expect(new URL(page.url()).pathname).toBe('/')
 })
 
-test('a printed page holds the page alone, from edge to edge', async () => {
+test('a printed page only contains its content, from edge to edge', async () => {
   const page = await open('/focus')
   const title = page.getByRole('heading', { name: 'Focus' })
   await title.waitFor()
@@ -57,7 +57,7 @@ test('a printed page holds the page alone, from edge to edge', async () => {
   expect(first!.y).toBeGreaterThan(head!.y + head!.height)
 })
 
-test.each([['desk', desk], ['phone', phone]])('nothing moves when the texts arrive on a %s', async (_, size) => {
+test.each([['desk', desk], ['phone', phone]])('app bar and menu don\'t move when their texts have loaded, on a %s', async (_, size) => {
   const context = await person(size)
   let send = () => {}
   const sent = new Promise<void>((resolve) => { send = resolve })

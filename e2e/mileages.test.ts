@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, member, newAccount, openIn, phone } from './browser'
 
-test('a trip is pushed to the business side, ticked into a mileage with its rate, and stands on the invoice', async () => {
+test('a trip is marked as business, added to a mileage with its rate, and billed', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const client = await ask('POST', 'client', { name: 'Luis Feld', addressLine1: '12, Elm Street', latitude: 45.42, longitude: -75.69 })
@@ -54,7 +54,7 @@ test('a trip is pushed to the business side, ticked into a mileage with its rate
   expect((await ask('GET', `shoppingitem?projectId=${projectId}`)).items).toMatchObject([{ customQuantity: 10, customPrice: 0.7 }])
 })
 
-test('the way between two clients is added to what was typed, and the mileage keeps its own unit', async () => {
+test('the distance between two clients is added to the typed distance, in the unit of the mileage', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   for (const [name, city, zipCode] of [['Luis Feld', 'Chicago', '60614'], ['Ann Lindqvist', 'Evanston', '60202']]) {
@@ -78,7 +78,7 @@ test('the way between two clients is added to what was typed, and the mileage ke
   await page.getByRole('link', { name: '21.5 km' }).waitFor()
 })
 
-test('a place that the server did not take is said to be lost, and can be noted again', async () => {
+test('if a location can\'t be saved, the page says so, and it can be added again', async () => {
   const context = await member({ ...desk, permissions: ['geolocation'], geolocation: { latitude: 45, longitude: -75 } })
   const page = await openIn(context, '/mileages')
   await page.getByRole('tab', { name: 'Locations' }).click()

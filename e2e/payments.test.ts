@@ -16,7 +16,7 @@ async function sendMail(page: Page) {
   await page.getByRole('dialog').waitFor({ state: 'detached' })
 }
 
-test('a client signs an estimate and pays its deposit on the phone; the invoice is paid in parts by card, PayPal and cash, with receipt, refund and reminder', async () => {
+test('a client signs an estimate and pays its deposit on a phone; the invoice is paid by card, PayPal and cash, with receipt, refund and reminder', async () => {
   const [email, clientEmail] = [await newAccount(), `adaeze.${crypto.randomUUID()}@example.com`]
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', {
@@ -170,7 +170,7 @@ test('a client signs an estimate and pays its deposit on the phone; the invoice 
   expect(mailsTo(clientEmail)).toHaveLength(4)
 })
 
-test('a card is charged the sum that was typed, also when another tab has changed a document meanwhile', async () => {
+test('a card is charged the typed amount, also if another tab has changed the document meanwhile', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy', stripePaymentAllowed: true, stripeUserId: 'trial' })

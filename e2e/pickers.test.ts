@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { open, phone } from './browser'
 
-test('dates and times are picked by thumb', async () => {
+test('dates and times can be picked on a phone', async () => {
   const page = await open('/controls.html?only=DatePicker', phone)
   const shown = page.getByRole('status')
   const ok = page.getByRole('button', { name: 'OK' })
@@ -30,7 +30,7 @@ test('dates and times are picked by thumb', async () => {
   expect(await shown.textContent()).toContain(new Date().toLocaleDateString('en', { month: 'short', day: '2-digit', year: 'numeric' }))
 })
 
-test('dates, durations and periods are picked by keyboard', async () => {
+test('dates, durations and periods can be picked with the keyboard', async () => {
   const page = await open('/controls.html?only=DatePicker')
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { member, openIn, phone, photo } from './browser'
 
-test('photos of an estimate are drawn on with keys and a finger, and seen so again', async () => {
+test('drawings on photos of an estimate are made with keys and a finger, and shown again later', async () => {
   const page = await openIn(await member(phone), '/estimate')
   const press = (name: string | RegExp) => page.getByRole('button', { name }).first().tap()
   await press('Add images')

@@ -18,7 +18,7 @@ async function newClient(page: Page, called: string) {
   return new URL(page.url()).pathname
 }
 
-test('what was typed survives a refresh, another tab, a refused save and a careless step back', async () => {
+test('typed text is kept after a refresh, a change in another tab and a failed save, and going back asks first', async () => {
   const context = await member()
   const [page, other] = [await openIn(context, '/clients'), await openIn(context)]
   const address = await newClient(page, 'Zoé Neuve')
@@ -47,7 +47,7 @@ test('what was typed survives a refresh, another tab, a refused save and a carel
   expect([await name(page).inputValue(), await phone(page).inputValue()]).toEqual(['Zoé Neuville', '613 555 0100'])
 })
 
-test('a new record that is refreshed at once, or saved twice on a slow line, stands once in the list', async () => {
+test('a new record appears once in the list, also if it is reloaded at once or saved twice', async () => {
   const context = await member()
   const page = await openIn(context, '/client')
   await page.waitForURL(/\/client\/\d+/)
@@ -59,7 +59,7 @@ test('a new record that is refreshed at once, or saved twice on a slow line, sta
   expect(await page.getByRole('listitem').filter({ hasText: 'Once Only' }).count()).toBe(1)
 })
 
-test('whoever opens a row far down and comes back finds it, brought up to date', { timeout: 60_000 }, async () => {
+test('going back to a long list scrolls to the opened row, with its current data', { timeout: 60_000 }, async () => {
   const context = await member()
   const page = await openIn(context, '/clients')
   await page.evaluate(async () => {
@@ -88,7 +88,7 @@ test('whoever opens a row far down and comes back finds it, brought up to date',
   expect(await page.getByRole('listitem').count()).toBeLessThan(270)
 })
 
-test('a dialog leaves to others what it has not changed', async () => {
+test('a dialog only saves the fields that were changed in it', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   const page = await openIn(await member(undefined, { email }))

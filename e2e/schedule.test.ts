@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, linkIn, member, newAccount, open, openIn, phone } from './browser'
 
-test('two clients take the same time on their phones: one gets it, the other reads why and takes another', async () => {
+test('if two clients choose the same time, one gets it, and the other one sees a message and chooses another time', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)
   await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy', email })
@@ -31,7 +31,7 @@ test('two clients take the same time on their phones: one gets it, the other rea
   expect((await ask('GET', 'agenda')).items.map(({ clientName }: { clientName: string }) => clientName).sort()).toEqual(['adaeze', 'ann'])
 })
 
-test('a client confirms the time that was picked, and reads when it was moved meanwhile; the member follows the mail and lets them choose', async () => {
+test('a client confirms the proposed time, or reads that it was changed; the member is notified and offers other times', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)
   const address = `ann.${crypto.randomUUID()}@example.com`
@@ -73,7 +73,7 @@ test('a client confirms the time that was picked, and reads when it was moved me
   expect([moved.length, moved[0].startDate > startDate]).toEqual([1, true])
 })
 
-test('an owner on a journey says once by which clock the hours go; clients are offered eight in the morning at the house', async () => {
+test('a traveling owner is asked once which time zone the opening hours use; clients see the times of the business', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)
   await ask('GET', 'Account/UserInfo?timeZone=America/Chicago')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { asker, desk, inPocket, member, newAccount, openIn, phone } from './browser'
 
-test('the first business is made in the settings, and a second one after a question; a second tab goes on in the first', async () => {
+test('the first business is created in the settings, a second one after a confirmation; another tab keeps the first one', async () => {
   const email = await newAccount()
   const context = await member(phone, { email })
   const page = await openIn(context, '/settings/business')
@@ -27,7 +27,7 @@ test('the first business is made in the settings, and a second one after a quest
   await other.locator('[aria-current=true]').filter({ hasText: 'Kilbride & Roy' }).waitFor()
 })
 
-test('two tabs change the same taxes, and both changes stand; a refused or lost save keeps what was typed and doubles nothing, and leaving asks', async () => {
+test('two tabs change the same taxes, and both changes are kept; a failed save loses and repeats nothing, and leaving asks first', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   await ask('PUT', 'tax', { markup: 10, details: [{ enable: true, name: 'GST', rate: 5 }] })
@@ -76,7 +76,7 @@ test('two tabs change the same taxes, and both changes stand; a refused or lost 
   expect(await two.getByRole('button', { name: 'Save' }).count()).toBe(0)
 })
 
-test('a double click switches the calendar feed on, and not off again', async () => {
+test('a double click turns the calendar feed on, and not off again', async () => {
   const page = await openIn(await member(), '/settings/calendar')
   await page.getByRole('button', { name: 'Enable' }).click({ clickCount: 2, delay: 100 })
   await page.reload()

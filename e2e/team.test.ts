@@ -7,7 +7,7 @@ async function join(email: string) {
   await (await asker(email))('PUT', `team/${key}`)
 }
 
-test('a member is invited in the settings, a job goes to a team of two, and one of them does it with what they may see', async () => {
+test('a member is invited, a job is assigned to a team of two, and one of them does it with limited rights', async () => {
   const email = await newAccount('priya')
   const ask = await asker(email)
   const { id } = await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy' })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { member, openIn, password } from './browser'
 
-test('who comes back after a while goes on without signing in', async () => {
+test('an expired access token is renewed without asking the user to sign in', async () => {
   const context = await member(undefined, { Token: 'expired' })
   const renewals: number[] = []
   context.on('response', (response) => {
@@ -14,7 +14,7 @@ test('who comes back after a while goes on without signing in', async () => {
   expect(await page.getByRole('dialog').count()).toBe(0)
 })
 
-test('who was signed out for good is asked to sign in; once is enough for all tabs', async () => {
+test('a user whose sign-in has ended is asked to sign in, once for all tabs', async () => {
   const context = await member(undefined, { Token: 'expired', RefreshToken: 'revoked' })
   const [page, other] = [await openIn(context), await openIn(context)]
   const prompt = { name: 'Sign In' }

@@ -9,7 +9,7 @@ async function photo(rows: [string, string?][]) {
   return page.screenshot({ type: 'jpeg' })
 }
 
-test('a photographed receipt becomes an expense with its taxes, account and category; an income pays an invoice', async () => {
+test('the photo of a receipt becomes an expense with taxes, account and category; an income pays an invoice', async () => {
   const email = await newAccount()
   const ask = await asker(email)
   await ask('PUT', 'tax', { details: [{ name: 'GST', rate: 5, enable: true }, { name: 'QST', rate: 9.975, enable: true }] })
@@ -75,7 +75,7 @@ test('a photographed receipt becomes an expense with its taxes, account and cate
   expect(await page.getByRole('button', { name: 'Validated, Adaeze Okafor' }).isDisabled()).toBe(true)
 })
 
-test('a linked bank brings its transactions once, and each is confirmed by a tap', async () => {
+test('transactions of a linked bank are imported once, and validated by a tap', async () => {
   const email = await newAccount()
   await (await asker(email))('PUT', 'showroomsettings', { name: 'Kilbride & Roy' })
   const page = await openIn(await member(phone, { email }), '/settings/banking')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { open, phone } from './browser'
 
-test('a wish that can\'t be sent stays on the page, and leads back once it is sent', async () => {
+test('feedback that can\'t be sent stays on the page, and sending it leads back', async () => {
   const page = await open('/wish?meta=Clients: &returnUrl=/policy', phone)
   const sent: unknown[] = []
   await page.route('**/api/wish*', (route) => {
