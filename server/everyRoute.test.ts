@@ -7,7 +7,7 @@ import { testHouse } from './testHouse'
 
 const { UserOnly, MyTeam, Hidden, ViewAll, ReadOnly } = AccessRight
 
-/** Adds the routes that are left out: the first starts a browser for each document, the second deletes the account that calls it. */
+/** Routes that are left out: the first starts a browser for each document, the second deletes the account that calls it. */
 const left = /\/(pdf|deletealluserdata)/
 /** Reads methods and paths from the tree of routes that fastify prints. */
 function addressesOf(tree: string) {
