@@ -62,6 +62,8 @@ test('an invoice is paid in parts, by the business and by the client; a refund o
   expect(await state()).toEqual([50, 950, ProjectStatus.Pending])
   await ask(`POST payment/${id}`, pay(-950, 'cash'))
   expect(await state()).toEqual([1000, 0, ProjectStatus.Refunded])
+  // The refunded invoice asks for nothing, so the page that is still open can't take the 150.00, either.
+  expect((await client(`POST ${pages[0]}`, undefined, host)).headers.location).toBe(pages[0])
 })
 
 test('a refund by card goes to the newest card payments, to each at most what is left of it', async () => {

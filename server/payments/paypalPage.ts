@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { toAmount } from '../../model/cents'
 import { findCurrency } from '../../model/currencies'
+import { isPayable } from '../../model/documents/paymentAmounts'
 import { floatToMoney } from '../../model/money'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
@@ -16,13 +17,17 @@ import { received } from './received'
 /** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
 export function paypalPage(house: House) {
   const { route, db, documents, payments: store } = house
-  /** Tells whether the document was changed or paid after the page was opened, so that less is due than the page asks for. */
-  const isTooMuch = ({ approved, charged, fee, project }: DocumentPayment) =>
-    !approved && charged - fee > store.openOn(documents.get(project)!).balance
+  /** Tells whether the document was closed, changed or paid after the page was opened, so that it no longer asks for this payment. */
+  function isOutdated({ approved, charged, fee, project }: DocumentPayment) {
+    const document = documents.get(project)!
+    // A sent document that the business edits is a draft again, and the client can still pay it.
+    const isClosed = !!document.status && !isPayable(document)
+    return !approved && (isClosed || charged - fee > store.openOn(document).balance)
+  }
 
   route('GET paypal/:secret', 'public', ({ params, query, language, request }, reply) => {
     const payment = store.bySecret(params.secret)
-    if (!payment || isTooMuch(payment)) {
+    if (!payment || isOutdated(payment)) {
       return showPage(reply, language, 'PayPal', html`
 <p role="alert">${say(language, 'notCharged')}</p>
 <a class="button" href="${documentPage(query.returnUrl, request)}">${say(language, 'openDocument')}</a>`)
@@ -51,7 +56,7 @@ export function paypalPage(house: House) {
       return documentPage(query.returnUrl, request)
     }
     // Shows the payment page again, which tells that nothing was charged.
-    if (!payment || isTooMuch(payment)) return request.url
+    if (!payment || isOutdated(payment)) return request.url
     if (!payment.approved) {
       db.run(sql`update payment set code = ${newCode()}, approved = 1, paidOn = ${new Date()} where id = ${payment.id}`)
       received(house, ask, payment)
