@@ -63,13 +63,23 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
 
 /**
  * Returns the price of an expense on an invoice: without the taxes that the invoice adds itself, so that clients don't pay them twice.
- * A tax that was renamed since, such as "GST" to "GST 12345 RT0001", is found by its rate. A credit note has a negative price.
+ * A tax that was renamed since, such as "GST" to "GST 12345 RT0001", is found by its rate. Each tax of the invoice replaces one tax of the
+ * receipt: two taxes can have the same rate. A credit note has a negative price.
  */
 export function billedAmount({ value, tax, paymentType }: Pick<Expense, 'value' | 'tax' | 'paymentType'>, invoice?: Pick<Tax, 'details'> | null) {
-  const added = invoice?.details?.filter(counts) ?? []
-  const paidTwice = ((tax?.details ?? []) as Amounts).filter((paid) =>
-    counts(paid) && added.some(({ name, rate }) => name === paid.name || rate === paid.rate))
-  const amount = roundMoney(paidTwice.reduce((left, paid) => left - (paid.value ?? 0), value ?? 0))
+  const paid = new Set(((tax?.details ?? []) as Amounts).filter(counts))
+  const added = new Set(invoice?.details?.filter(counts))
+  let amount = value ?? 0
+  for (const field of ['name', 'rate'] as const) {
+    for (const own of added) {
+      const same = [...paid].find((tax) => tax[field] && tax[field] === own[field])
+      if (!same) continue
+      amount -= same.value ?? 0
+      paid.delete(same)
+      added.delete(own)
+    }
+  }
+  amount = roundMoney(amount)
   return paymentType === 'creditnote' && amount ? -amount : amount
 }
 
