@@ -32,24 +32,29 @@ const mostLines = 200_000
 const letters = (text) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 const columnNames = new Set(workerData.columnNames.map(letters))
 
-/** Returns the index of the first line of a list: the one with two known names of columns, as there can be titles above it. */
+/** Returns the index of the line with two known names of columns, or -1. The lines above are titles if they have fewer cells filled. */
+function headingsOf(lines) {
+  const filled = (line) => line.filter(Boolean).length
+  return lines.slice(0, 10).findIndex((line, i) => line.filter((cell) => columnNames.has(letters(cell))).length > 1
+    && lines.slice(0, i).every((title) => filled(title) < filled(line)))
+}
+
+/** Returns the index of the first line of a list: the one with the names of the columns, or else the first that isn't empty. */
 function firstOf(lines) {
-  const headings = lines.slice(0, 10).findIndex((line) => line.filter((cell) => columnNames.has(letters(cell))).length > 1)
+  const headings = headingsOf(lines)
   return headings < 0 ? lines.findIndex((line) => line.some(Boolean)) : headings
 }
 
-/** Returns the separator that splits the first lines into the same number of cells. */
+/** Returns the separator that shows names of columns, or else splits the first lines into the same number of cells. */
 function separatorOf(text) {
   const [best] = [',', ';', '\t', '|'].map((delimiter) => {
-    let lengths = []
+    let lines = []
     // Errors are ignored here, and reported when the whole file is read.
-    try {
-      const lines = parse(text, { ...usual, delimiter, to: 20 })
-      lengths = lines.slice(firstOf(lines)).map(({ length }) => length)
-    } catch {}
+    try { lines = parse(text, { ...usual, delimiter, to: 20 }) } catch {}
+    const lengths = lines.slice(firstOf(lines)).map(({ length }) => length)
     const [first = 1] = lengths
-    return { delimiter, alike: first > 1 ? lengths.filter((length) => length === first).length : 0, first }
-  }).sort((one, other) => other.alike - one.alike || other.first - one.first)
+    return { delimiter, named: headingsOf(lines) >= 0, alike: first > 1 ? lengths.filter((length) => length === first).length : 0, first }
+  }).sort((one, other) => other.named - one.named || other.alike - one.alike || other.first - one.first)
   return best.delimiter
 }
 

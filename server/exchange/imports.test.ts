@@ -172,11 +172,18 @@ test('files that are no lists are refused; without column names, the first line 
 })
 
 test('titles above the column names aren\'t imported', async () => {
-  const { upload, take, clients } = await importer()
+  const { upload, take, clients, bring, items } = await importer()
   const { data: { id, lines } } = await upload('Roy, Inc.\nClient list\n\nCustomer;Phone;E-mail\nAnn;4505550110;\nBo;;bo@example.com')
   expect(lines[0]).toEqual(['Customer', 'Phone', 'E-mail'])
   await take(id, 'clientlist', [Name, Tel1, Email])
   expect((await clients()).map(({ name }) => name)).toEqual(['Ann', 'Bo'])
+
+  // The commas of title and prices don't separate columns.
+  await bring('Roy, Inc.;\nName;Price\nBoard;12,50\nNails;4,25', 'productlist', [Name, Price])
+  expect((await items()).map(({ label, value }) => [label, value.estimatedUnitPrice])).toEqual([['Board', 12.5], ['Nails', 4.25]])
+  // Full lines above the names of the columns are no titles, as in a list that was sorted together with its headings.
+  await bring('Cy,4505550111\nName,Phone\nZoë,4505550112', 'clientlist', [Name, Tel1])
+  expect((await clients()).map(({ name }) => name)).toContain('Cy')
 })
 
 test('members need the right to the records that they import, and can\'t open files of others', async () => {
