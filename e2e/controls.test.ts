@@ -169,7 +169,7 @@ test('a number field never joins two numbers, and says which input it refuses', 
   expect(await after('12')).toEqual(['12', null, 0])
   for (const [keys, left] of [["5'-6\"", '5'], ['5 1/2', '5'], ['3x4', '3'], ['-20', ''], ['1250000', '125000']]) expect(await after(keys), keys).toEqual([left, 'true', 1])
   // Whether a comma or point is a decimal separator depends on what follows it.
-  for (const [keys, left] of [['12,75', '12.75'], ['1,250', '1250.00'], ['1250,5', '1250.50'], ['1,250.5', '1250.50'], [',5', '0.50'], ['1.250,75', '1250.75'], ['1 250,75', '1250.75'], ['12.345', '12.34'], ['0,125', '0.12']]) {
+  for (const [keys, left] of [['12,75', '12.75'], ['1,250', '1250.00'], ['1250,5', '1250.50'], ['1,250.5', '1250.50'], [',5', '0.50'], ['1.250,75', '1250.75'], ['1.250,', '1250.00'], ['1 250,75', '1250.75'], ['12.345', '12.34'], ['0,125', '0.12']]) {
     await after(keys)
     expect(await price.inputValue(), keys).toBe(left)
   }

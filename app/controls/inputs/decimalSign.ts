@@ -15,9 +15,10 @@ export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasC
 /**
  * Returns a text whose numbers have a decimal point: 450,50 becomes 450.50, and if hasComma(), 1,250 becomes 1.250, else it means 1250.
  * If a number has both signs, the last one starts the decimals: 1.234,50. A sign that occurs twice separates thousands: 1.250.000.
- * A point or comma after the last digit belongs to the copied sentence, not to the number.
+ * A point or comma after the last digit belongs to the copied sentence, not to the number,
+ * but the comma of 1.250,- shows that the point before separates thousands.
  */
-export const withPoint = (text: string) => text.replace(/[\d.,]*\d/g, (number) => {
+export const withPoint = (text: string) => text.replace(/[1-9]\d{0,2}\.\d{3},(?!\d)|[\d.,]*\d/g, (number) => {
   if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
   if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
   if (/,\d{1,2}$/.test(number)) return number.replace(/,(?=\d+$)/, '.')
