@@ -34,7 +34,8 @@ export function amountReader(texts, { comma }) {
     const isWhole = /^\d*$/.test(whole) || (/^\d{1,3}([\s'’.,]\d{3})+$/.test(whole) && !whole.includes(decimal))
     if (!isAmount || !isWhole || more !== undefined || !/^\d*$/.test(cents)) return undefined
     const value = Number(`${whole.replaceAll(group, '').replace(/\D/g, '')}.${cents}`)
-    return /[(−–-]/.test(before + after) && value ? -value : value
+    // The dash of 12,- stands for the cents.
+    return /[(−–-]/.test(before + (/\d$/.test(digits) ? after : '')) && value ? -value : value
   }
 }
 
