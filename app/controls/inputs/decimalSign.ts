@@ -12,13 +12,15 @@ export const hasComma = () => language.value === 'fr' || ofDevice === ','
 /** Whether a key starts the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
+/** A point that separates thousands, as what follows the number shows: 1.250,- and 1.250 € */
+const groupPoint = /(?<=(?<![\d.,])[1-9]\d{0,2})\.(?=\d{3}(,(?!\d)|\s?€))/g
+
 /**
  * Returns a text whose numbers have a decimal point: 450,50 becomes 450.50, and if hasComma(), 1,250 becomes 1.250, else it means 1250.
  * If a number has both signs, the last one starts the decimals: 1.234,50. A sign that occurs twice separates thousands: 1.250.000.
- * A point or comma after the last digit belongs to the copied sentence, not to the number,
- * but the comma of 1.250,- shows that the point before separates thousands.
+ * A point or comma after the last digit belongs to the copied sentence, not to the number.
  */
-export const withPoint = (text: string) => text.replace(/[1-9]\d{0,2}\.\d{3},(?!\d)|[\d.,]*\d/g, (number) => {
+export const withPoint = (text: string) => text.replace(groupPoint, '').replace(/[\d.,]*\d/g, (number) => {
   if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
   if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
   if (/,\d{1,2}$/.test(number)) return number.replace(/,(?=\d+$)/, '.')
