@@ -68,7 +68,7 @@ export const nativeBridge = {
   isNativeAndroid: () => !!android()?.isApp(),
   isNativeiOS: () => !!ios(),
   getPlatform: () => (nativeBridge.isNativeAndroid() ? 'android' : ios() ? 'ios' : 'web'),
-  /** The URL scheme of addresses that open the app again. */
+  /** Returns the URL scheme of addresses that open the app again. */
   getNativeProtocol: () => (ios() ? 'com.bildora' : 'https'),
   apiVersion: () => (android()?.apiVersion() ?? ios()?.apiVersion) as string,
 

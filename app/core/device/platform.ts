@@ -7,5 +7,5 @@ export const isiOS = () => /iPhone|iPad|iPod/i.test(navigator.userAgent)
 /** Returns the version of Android, such as 14 or 4.4.2; false on other devices. */
 export const getAndroidVersion = (userAgent = navigator.userAgent) => /android\s+([\d.]*)/i.exec(userAgent)?.[1] ?? false
 
-/** The scheme of links that open the phone's map. */
+/** Returns the scheme of links that open the phone's map. */
 export const getMapScheme = () => (nativeBridge.isNativeiOS() ? 'maps:' : 'geo:')

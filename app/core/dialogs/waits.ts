@@ -20,7 +20,7 @@ let ready: (() => void)[] = []
 let settingsTimer: ReturnType<typeof setTimeout> | undefined
 let statusTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Read by the server's PDF renderer: 0 while anything loads, 1 when all is done. Browsers keep it as text. */
+/** Sets the status that the server's PDF renderer reads: 0 while anything loads, 1 when all is done. Browsers keep it as text. */
 function setPageStatus(status: 0 | 1) {
   if (typeof window !== 'undefined') window.status = String(status)
 }

@@ -3,7 +3,7 @@ import { on } from '../events'
 import { http } from './http'
 import { userState } from '../pageState'
 
-/** `data` is a promise while the request is running. */
+/** `data` is a promise after a read request, and the record itself after a save. */
 interface Entry { url: string, data: unknown }
 
 const cache = userState(() => ({ entries: markRaw(new Map<string, Entry>()) }))

@@ -71,11 +71,11 @@ export function navigateBack(fallback?: string) {
   navigateTo(String(returnUrl || fallback || 'home'))
 }
 
-/** One step back in the history. */
+/** Goes one step back in the history. */
 export const back = () => router.back()
 export const backHome = () => navigateTo('/')
 
-/** If a record is shown, goes home, after access to it was lost. Resolves when its screen is gone, or with false if the user stays. */
+/** Goes home if a record is shown, after access to it was lost. Resolves when its screen is gone, or with false if the user stays. */
 export async function leaveRecord() {
   const { matched, path, params } = router.currentRoute.value
   // The first screen may still be loading. After a record's own request has failed, the page shows /404 instead of the record.
@@ -119,10 +119,10 @@ export function showMissing({ status, data }: { status?: number, data?: { banned
 /** Removes trailing slash and language prefix from an address (path and query). */
 export const simplifyUrl = (fullPath: string) => withoutPrefix(fullPath.replace(/(.)\/$/, '$1'))
 
-/** The current address without trailing slash and language prefix. */
+/** Returns the current address without trailing slash and language prefix. */
 export const urlSimplified = () => simplifyUrl(fullAddress())
 
-/** The first segment of the current address. */
+/** Returns the first segment of the current address. */
 export function baseUrl() {
   const [first, second] = withoutPrefix(fullAddress()).split(/[/?#]+/)
   return first || second || ''

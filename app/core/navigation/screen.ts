@@ -21,7 +21,7 @@ interface ScreenFrame {
 
 const state = pageState(() => ({ frame: {} as ScreenFrame }))
 
-/** What the running screen has set with useScreen. */
+/** Returns what the running screen has set with useScreen. */
 export const screenFrame = () => state.frame
 
 /** Returns a function that tells whether the calling screen is still shown. During a request, the user may have left it. */

@@ -15,7 +15,7 @@ export const userService = {
   setPreferredStoreId: (id: unknown) => setValue('preferredStoreId', id),
   getLocationName: () => text('locationName'),
   setLocationName: (name: unknown) => setValue('locationName', name),
-  /** us, canada, australia, europe or uk */
+  /** Returns us, canada, australia, europe or uk; for other countries, their name. */
   getCountry: () => text('country'),
   setCountry: (code: unknown) => setValue('country', code),
   getLatitude: () => number('latitude'),
