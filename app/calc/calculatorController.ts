@@ -34,7 +34,7 @@ function toBarUnit(unit: string, tab: CalcTab) {
 
 const lastTab = () => authPersistence.getValue('CalcActiveSubTab') || 'length'
 
-/** The state of one opened calculator. `active` is the field that had the focus, if there was one. */
+/** Controller of one opened calculator. `active` is the field that had the focus, if there was one. */
 export function calculatorController(active: ActiveControl | undefined, close: () => void) {
   const field = active?.getUnitCategory?.()
   const tab = ref<CalcTab>('numeric')

@@ -21,7 +21,7 @@ interface GeoLocation {
 }
 
 export const locationService = {
-  /** Returns the place that belongs to the IP address. */
+  /** Returns the place where maps start for new users. It is the same for everybody: the server doesn't look up IP addresses. */
   getGeoLocationFromIp: () => http.get<GeoLocation>('geolocation'),
 
   /** Saves the user's place. Without a store, the server chooses one nearby. */

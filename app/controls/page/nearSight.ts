@@ -48,7 +48,7 @@ export function nearSight(list: Readonly<Ref<HTMLElement | null>>, { count, firs
     while (to < rows && top <= below) top += heights[to++]
     return to > from ? [from, to] : [near.value.from, near.value.to]
   }
-  /** The height of the rows between two indexes. Negative if `to` is before `from`. */
+  /** Returns the height of the rows between two indexes, negative if `to` is before `from`. */
   const between = (from: number, to: number) => (from < to ? sum(from, to) : -sum(to, from))
 
   function draw() {
