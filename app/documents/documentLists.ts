@@ -89,7 +89,7 @@ export type DocumentListName = keyof typeof documentLists
 
 const tabs: Partial<Record<ListTab, TextKey>> = { focus: 'QV.FOCUSED', all: 'QV.ALL', found: 'QV.FILTER' }
 
-/** The screen of a list of documents. */
+/** Controller of the screen of a list of documents. */
 export function projectsBaseController(name: DocumentListName) {
   const kind: DocumentList = documentLists[name]
   useScreen({ title: kind.title, back: backHome })

@@ -215,7 +215,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
 }
 export type DocumentLoading = ReturnType<typeof documentLoading>
 
-/** The first 128 characters of the notes, as description of the page for search engines. */
+/** Returns the first 128 characters of the notes, as description of the page for search engines. */
 function summaryOf(description?: string | null) {
   const text = withoutMarks(description).replace(/<[^>]*>/g, '').replace(/\n+/g, ' ')
   return text.length > 128 ? `${text.slice(0, 128)}...` : text

@@ -5,8 +5,7 @@ import { hasListener } from '../core/events'
 import { getUserProfile } from '../core/user/profile'
 import { canWriteTemplates } from './canWriteTemplates'
 
-// Short form for menu entries: entry(res('QV.COPY'), copy, isDisabled, isVisible)
-
+/** Short form for menu entries: entry(res('QV.COPY'), copy, isDisabled, isVisible) */
 export const entry = (label: string, callback: () => void, disabled?: () => boolean, visible?: () => boolean): MenuItem =>
   ({ label, callback, disabled, visible })
 /** Separator between two groups of menu entries. */

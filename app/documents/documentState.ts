@@ -7,7 +7,7 @@ import type { DocumentView } from './projectBaseController'
 
 /** Answers questions of buttons and menus on a document's screen: who owns it, which status it has, and what the user may do. */
 export function documentState(view: DocumentView) {
-  /** The document, or an empty record until it is loaded. */
+  /** Returns the document, or an empty record until it is loaded. */
   const project = () => view.project ?? {} as Project
   return {
     project,

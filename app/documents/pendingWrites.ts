@@ -20,5 +20,5 @@ export async function allPromisesFinally() {
   while (pending.size) await Promise.allSettled(pending)
 }
 
-/** Number of successful write requests. If it changes while a document is being loaded, that response may be outdated. */
+/** Returns the number of successful write requests. If it changes while a document is being loaded, that response may be outdated. */
 export const countStored = () => stored

@@ -30,7 +30,7 @@ export const documentLooks: Record<DocumentStyle, DocumentLook> = {
   'top-bar-large': { root: 'top-bar-large', title: bar },
 }
 
-/** Firefox ignores container queries in print. The rules for wide pages are repeated there without the query. */
+/** Repeats the rules for wide pages without their container query for Firefox, which ignores these queries in print. */
 const wideOnPaper = (sheet: string) => sheet.replace(/@container \(min-width: 34em\)( \{(?:[^{}]|\{[^{}]*\})*\})/g, '$&\n  @supports (-moz-appearance: none) { @media print$1 }')
 
 const sheets = import.meta.glob<string>('./styles/*.css', { query: '?raw', import: 'default' })

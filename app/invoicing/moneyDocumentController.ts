@@ -32,7 +32,7 @@ export type MoneyDocument = keyof typeof kinds
 
 const loadPayment = () => import('../payments/ClientPayment.vue')
 
-/** The screen of an estimate or an invoice, for the business that owns it and for the client who opens its link. */
+/** Controller of the screen of an estimate or an invoice, for the business that owns it and for the client who opens its link. */
 export function moneyDocumentController(kind: MoneyDocument) {
   const { right, title } = kinds[kind]
   const isInvoice = kind === 'invoice'

@@ -15,7 +15,7 @@ import type { TaskActions } from './taskActions'
 export function taskSchedule({ view, base, state, isJob, isOpen }: TaskActions) {
   const { project, is, isDeleted, isShown, isOwnerView } = state
   const mayWork = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
-  /** The dialog shows the job and its client, but doesn't let the user change them. */
+  /** The user can't choose another job in the dialog, and the client isn't shown there. */
   const entryOptions = { readOnlyProject: true, readOnlyClient: true }
 
   /** Opens the appointment for this work, or a new one. The server connects it with the document, which is then loaded again. */

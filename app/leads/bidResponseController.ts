@@ -13,7 +13,7 @@ import { statusItems, type Answer, type ReceivedDocumentScreen } from './receive
 
 const { BidRequested, Viewed, Bidding, Bidded, Accepted, Declined } = Status
 
-/** The screen of a bid, for the business that has asked for it. */
+/** Controller of the screen of a bid, for the business that has asked for it. */
 export function bidResponseController(): ReceivedDocumentScreen {
   const view = projectBaseController({
     baseUrl: '/bid-response', loadFlags: { client: true, showroom: true, eventLog: true, waitImages: shell.fullScreen },

@@ -14,7 +14,7 @@ import { statusItems, type Answer, type ReceivedDocumentScreen } from './receive
 
 const { BidRequested, Viewed, Bidding, Accepted, Declined, Canceled } = Status
 
-/** The screen of a lead: a request for a bid from somebody else. */
+/** Controller of the screen of a lead: a request for a bid from somebody else. */
 export function leadController(): ReceivedDocumentScreen {
   const isPreview = urlSimplified().startsWith('/lead-preview')
   const view = projectBaseController({

@@ -21,7 +21,7 @@ export function projectController(baseUrl: string, loadFlags: LoadFlags = {}) {
   })
 
   const { project, hasRight, isOwnerView } = documentState(view)
-  /** Parent project, client and property for a new document of this project. */
+  /** Returns parent project, client and property for a new document of this project. */
   const inside = () => {
     const { clientId, propertyId } = project()
     return { parentProjectId: Number(base.getActiveProjectId()), clientId, propertyId }

@@ -27,7 +27,7 @@ import RequestProperties from './RequestProperties.vue'
 
 const { Draft, Canceled, BidRequested, Todo } = Status
 
-/** The screen of a request for bids: the work, its recipients, and their bids. */
+/** Controller of the screen of a request for bids: the work, its recipients, and their bids. */
 export function requestController() {
   const view = projectBaseController({
     baseUrl: '/request', loadFlags: { client: true, showroom: true, eventLog: true, bid: true, waitImages: shell.fullScreen },

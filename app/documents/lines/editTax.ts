@@ -5,13 +5,16 @@ import TaxDialog from './TaxDialog.vue'
 
 export interface EditedTax {
   tax: Tax
-  /** "save": use these taxes here. "default": also use them for new documents. "reset": the line uses the document's taxes again. */
+  /**
+   * "save": use these taxes here. "default": also use those of a line for its document, or those of a document for new documents.
+   * "reset": the line uses the document's taxes again.
+   */
   answer: 'default' | 'reset' | 'save'
 }
 
 interface Options {
   isItem: boolean
-  /** The line isn't saved yet, so its taxes can't become the default. */
+  /** The line isn't saved yet, so its taxes can't become those of the document. */
   isNew?: boolean
 }
 

@@ -18,7 +18,7 @@ export const shoppingList = pageState(() => ({
   globalSelectedGroup: null as { projectId: Id, id: number } | null,
 }))
 
-/** The user's settings: whether new lines are added to the catalogue, and whether changed lines change their item there. */
+/** Returns the user's settings: whether new lines are added to the catalogue, and whether changed lines change their item there. */
 const catalogueWishes = () => {
   const { defaultAutoCreateItems: autoAddItem, defaultAutoUpdateItems: autoUpdateItem } = getUserProfile()
   return { autoAddItem, autoUpdateItem }
