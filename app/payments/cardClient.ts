@@ -33,7 +33,7 @@ export async function getStripeInstance(): Promise<CardClient> {
   }
 }
 
-/** The provider draws the field in an iframe, where our style sheets don't apply. */
+/** Returns the style of the card field. The provider draws the field in an iframe, where our style sheets don't apply. */
 export const getStripeDefaultStyle = () => ({
   base: {
     'color': '#32325d', 'fontFamily': '"Helvetica Neue", Helvetica, sans-serif', 'fontSmoothing': 'antialiased', 'fontSize': '16px',

@@ -4,7 +4,7 @@ import { remembered } from '../core/records/remembered'
 
 export type Deposit = Pick<Project, 'deposit' | 'depositMode' | 'estimatedCostWithTax'>
 
-/** The mode of the last deposit, percent or amount. New deposits start with it. */
+/** Returns a ref with the mode of the last deposit, percent or amount. New deposits start with it. */
 export const usualMode = () => remembered<DepositMode>('default-deposit-mode', DepositMode.Percent)
 
 /** Returns a copy of a document's deposit for editing. */

@@ -44,12 +44,12 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
   }
   const depositDue = () => toAmount(Math.max(toCents(depositAmount()) - toCents(given.paid), 0))
 
-  /** What remains of the total after deposit and rows, or after the payments so far if they are higher. */
+  /** Returns what remains of the total after deposit and rows, or after the payments so far if they are higher. */
   const balance = () => {
     const scheduled = toCents(depositAmount()) + rows().reduce((sum, row) => sum + toCents(row.amount), 0)
     return toAmount(toCents(given.total) - Math.max(scheduled, toCents(given.paid)))
   }
-  /** When the deposit is paid, the next open row, or else the balance, is part of every payment. Its checkbox stays ticked. */
+  /** Whether the deposit is paid. The next open row, or else the balance, is then part of every payment: its checkbox stays ticked. */
   const isDepositPaid = () => given.paid !== undefined && !depositDue()
   const isBalanceNext = () => isDepositPaid() && rows().every((row) => row.paid || !row.amount)
 

@@ -37,7 +37,7 @@ interface Entry { amount?: number | null, paymentType: PaymentType, date?: strin
 
 const online: PaymentType[] = ['stripe', 'paypal']
 
-/** The screen for deposit, payments and refunds of a document. `createToken` returns a token for the typed card. */
+/** Controller of the screen for deposit, payments and refunds of a document. `createToken` returns a token for the typed card. */
 export function paymentsController(createToken: () => Promise<string | undefined> | undefined) {
   const state = reactive({
     tab: 'request' as Tab,
@@ -68,7 +68,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     const { invoices, incomes } = getUserProfile()
     return ![invoices, incomes].every((right) => isEditable(right, project(), authPersistence.getUserId()))
   }
-  /** What can be refunded here. Payments on the estimate of an invoice are refunded on the estimate. */
+  /** Returns what can be refunded here. Payments on the estimate of an invoice are refunded on the estimate. */
   const refundable = () => toAmount(toCents(project().paidAmount) - toCents(project().paidOnCreation))
 
   /** Runs after each load. The first one chooses the tab; later ones keep what was typed. */
@@ -149,7 +149,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     }))
   }
 
-  /** How much the payment exceeds the balance, in cents. Negative when it is lower. */
+  /** Returns by how many cents the payment exceeds the balance. Negative when it is lower. */
   const excess = () => toCents(state.payment.amount) - toCents(project().estimatedCostWithTax) + toCents(project().paidAmount)
   const confirmExcess = (reason = '') => confirm({
     caption: res('PAYMENT.PAYMENT'), msg: reason + sentence('PAYMENT.TOOMUCH', money(toAmount(excess()))),
@@ -227,7 +227,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
 
   const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
 
-  /** What the client owes again after this refund. Nothing after a full refund, or when only an overpayment is given back. */
+  /** Returns what the client owes again after this refund. Nothing after a full refund, or when only an overpayment is given back. */
   function owedAgain() {
     const refund = toCents(state.refund.amount)
     const kept = toCents(project().paidAmount) - refund

@@ -10,7 +10,7 @@ import type { ProductSearch } from './productService'
 export function catalogueList(
   name: string, search: (wish: Pick<ProductSearch, 'search' | 'skip' | 'limit'>) => Promise<ProductItem[]>, filters?: () => object,
 ) {
-  /** The server doesn't say how many items there are: after a full page, there may be more. */
+  /** Loads a page. The server doesn't say how many items there are: after a full page, there may be more. */
   async function ask({ filter, skip, take }: ListQuery) {
     const items = await search({ search: filter, skip, limit: take })
     const total = skip + items.length + (items.length === take ? 1 : 0)

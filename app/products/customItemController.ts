@@ -51,7 +51,7 @@ export function customItemController() {
   const line = itemLine(item, address as Parameters<typeof itemLine>[1])
   let accessBefore = item.accessRight
 
-  /** Used to notice changes made by the user. Name and price taken over from the line don't count, although they are saved. */
+  /** Returns the edited values as text, to notice changes by the user. Name and price of the line don't count, although they are saved. */
   const state = () => JSON.stringify([item, line.view])
   let stored = state()
   const forgetChanges = () => { stored = state() }
@@ -137,7 +137,7 @@ export function customItemController() {
     .sort((one, other) => (one.id ? 1 : 0) - (other.id ? 1 : 0) || one.name.localeCompare(other.name))
   const categoryOf = (duo?: string | null) => unitDuo.parse(duo).unitCategory
 
-  /** The unit of one piece also becomes the default unit for quantities, until the user chooses another one. */
+  /** Makes the unit of one piece also the default unit for quantities, until the user chooses another one. */
   function changeItemUnitForOneItem() {
     item.itemDefaultUnitDuo = item.itemUnitDuo
     line.view.unit = item.itemUnitDuo ?? null
@@ -182,7 +182,7 @@ export function customItemController() {
       const rights = isAdministrator() || accessBefore === ItemAccess.Public ? accessRights : getAccessRightsNonPublic()
       return rights.map(({ id, name }) => ({ id, name: res(name) }))
     }),
-    /** Menu to create documents that contain this item. */
+    /** Returns the menu to create documents that contain this item. */
     newMenu: () => (projectId || !id ? [] : documents.filter(([, event]) => hasListener(event)).map(([label, event]) => ({
       label: res(label),
       callback: () => broadcast(event, {

@@ -69,7 +69,7 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
     }
   }
 
-  /** A sent document can't be changed: this creates its next version, where the line has the same position. */
+  /** Creates the next version of a sent document, because that can't be changed. The line has the same position there. */
   async function makeChangeable() {
     if (!isFrozen(project!)) return
     const place = line && project!.items!.indexOf(line)

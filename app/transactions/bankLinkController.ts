@@ -67,7 +67,7 @@ export function bankLinkController() {
     })
   }
 
-  /** If the server refuses the change, the stored value is shown again. */
+  /** Switches the automatic loading of transactions. If the server refuses the change, the stored value is shown again. */
   async function setAutoSync(autoSyncBankingTransactions: boolean) {
     const before = view.autoSync
     view.autoSync = autoSyncBankingTransactions
