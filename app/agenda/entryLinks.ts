@@ -84,7 +84,7 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
   }
 
   const set = (change: Partial<CalendarEntry>) => Object.assign(entry, change)
-  /** For the schedule of a job, opens the job instead of the dialog. */
+  /** Returns a handler that opens a dialog or, for the schedule of a job, that job. */
   const orJob = (choose: () => unknown) => () => (entry.bindToProject ? navigateTo(`job/${entry.projectId}`) : choose())
 
   async function selectProject() {

@@ -52,7 +52,7 @@ export function dateSlider(props: DateSliderProps, tell: Tell) {
   })
   const isBar = () => props.view === 'monthly'
   const scrolled = () => (strip.isOnGrip ? 0 : strip.moveY) + strip.kept
-  /** How many earlier weeks scrolling has brought into the open list. */
+  /** Returns how many earlier weeks scrolling has brought into the open list. */
   const above = () => (strip.isOpen ? Math.floor(scrolled() / line) : 0)
   const isList = () => strip.isOpen || strip.opens || strip.moveY > 0
   const shownFrom = () => (isList() ? weeksLater(strip.dragDate, -(above() + 1)) : strip.startDate)

@@ -4,7 +4,7 @@ import { http } from '../core/http/http'
 
 interface ExceptionsQuery { startDate?: Date, personal?: boolean }
 
-/** The time zone of this device. In another zone, users still see the clock times of the business, so the server must convert them. */
+/** Returns the time zone of this device. In another zone, users still see the clock times of the business: the server converts them. */
 const here = () => ({ timeZone: timeZone() })
 /** Opening hours, holidays and the user's time off. Each change of the opening hours returns the whole week. */
 export const openHoursService = {

@@ -52,7 +52,7 @@ export function paymentAccountController(back: () => void) {
     }).then(() => answer(undefined))
   })
 
-  /** If clients pay in another currency, the user's own currency becomes the same. */
+  /** Makes the currency in which clients pay the user's own currency. */
   async function followCurrency(currency: OwnBusiness['merchantCurrency']) {
     if (currency && currency !== userService.getCurrency().code) await userService.setUserSettings({ currency })
   }

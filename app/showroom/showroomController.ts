@@ -130,7 +130,7 @@ export function showroomController() {
     load, toggleFavorite, canBeFavorite, edit, saveText, editPortfolio, editServices,
     canEdit: () => !!view.showroom?.canEdit && !isPreview,
     isWritten: (field: Words) => view.written?.field === field && view.written.page === view.showroom?.id,
-    /** The address names no business, and no user is signed in whose page could be shown. */
+    /** Whether the address names no business, and no user is signed in whose page could be shown. */
     isNobodys: () => !isSignedIn() && !pageId(),
     lacksBusiness: () => isSignedIn() && !pageId(),
     setPublish: (published: boolean) => store({ published }).catch(showError),

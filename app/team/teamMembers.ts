@@ -26,7 +26,7 @@ const roles: [TeamRole, TextKey][] = [
   [TeamRole.Employee, 'ROLE.EMPLOYEE'], [TeamRole.Helper, 'ROLE.HELPER'], [TeamRole.Owner, 'ROLE.OWNER'],
   [TeamRole.Accountant, 'ROLE.ACCOUNTANT'], [TeamRole.Sales, 'ROLE.SALES'], [TeamRole.Admin, 'ROLE.ADMIN'],
 ]
-/** The roles that can be chosen. */
+/** Returns the roles that can be chosen. */
 export const getUserRoles = () => roles.map(([id, name]) => ({ id, name: res(name) }))
 export const roleName = (role?: TeamRole | null) => (getUserRoles().find(({ id }) => id === role) ?? getUserRoles()[0]).name
 
