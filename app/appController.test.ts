@@ -14,18 +14,18 @@ beforeAll(() => {
   startApp()
 })
 
-test('what a client opens has no frame of the business around it, not even in the first drawing', () => {
+test('a page for clients has no app bar and no menu, not even at the first rendering', () => {
   expect([shell.fullScreen, shell.preview]).toEqual([true, true])
 })
 
-test('a page that an editor keeps from scrolling leaves the next one free', async () => {
+test('after an editor has disabled scrolling, the next screen can scroll again', async () => {
   broadcast('scroll-disabled', true)
   expect(document.body.style.overflow).toBe('hidden')
   await router.push('/clients')
   expect(document.body.style.overflow).toBe('')
 })
 
-test('a form that stands inside another site leads to no page but forms', async () => {
+test('a form embedded in another website can only open other forms', async () => {
   await router.push('/form-emb/1')
   for (const path of ['/clients', '/']) await router.push(path)
   expect(router.currentRoute.value.fullPath).toBe('/form-emb/1')
@@ -33,7 +33,7 @@ test('a form that stands inside another site leads to no page but forms', async 
   expect(router.currentRoute.value.fullPath).toBe('/form-emb/2')
 })
 
-test('the page speaks the language that is stored, from the moment on', async () => {
+test('a newly stored language is shown at once', async () => {
   vi.stubGlobal('fetch', async () => Response.json({ 'QV.DELETE': 'Supprimer' }))
   authPersistence.setLang('fr')
   await vi.waitFor(() => expect([res('QV.DELETE'), document.documentElement.lang]).toEqual(['Supprimer', 'fr']))

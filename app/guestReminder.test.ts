@@ -8,7 +8,7 @@ import { toast } from './core/dialogs/toasts'
 import { broadcast } from './core/events'
 import { armGuestReminder } from './guestReminder'
 
-test('a guest is reminded once something was entered, but never on a page that clients see', async () => {
+test('guests are reminded to create an account after entering data, but never on pages for clients', async () => {
   vi.useFakeTimers()
   const aMinute = () => vi.advanceTimersByTimeAsync(60_000)
   armGuestReminder()

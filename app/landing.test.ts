@@ -5,7 +5,7 @@ import { authPersistence } from './core/device/authPersistence'
 import { http } from './core/http/http'
 import { sendLanding } from './landing'
 
-test('the server hears where a visitor came from once, and again when that changes', async () => {
+test('the origin of a visitor is sent to the server once, and again if it changes', async () => {
   authPersistence.setGuestAuth('g1')
   const post = vi.spyOn(http, 'post').mockResolvedValue(undefined)
   const roofer = { landing: 'roof', trade: 'deck' }

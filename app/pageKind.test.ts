@@ -9,7 +9,7 @@ test.each([
   ['/payment-received-msg/5', {}],
   ['/form-emb/7?silent=true', { preview: true, fullScreen: true, hideLeftMenu: true, iframe: true, silent: true }],
   ['/bestapp/roofers', { hideLeftMenu: true, hideFocusDropDown: true }],
-])('%s sets the frame around it', (address, flags) => {
+])('the address %s determines which parts of the frame are shown', (address, flags) => {
   setPageKind(address)
   const none = { preview: false, fullScreen: false, hideLeftMenu: false, hideFocusDropDown: false, iframe: false, silent: false }
   expect(shell).toMatchObject({ ...none, ...flags })
@@ -20,6 +20,6 @@ test.each([
   ['/fr/', '/'],
   ['/fr/clients', 'clients'],
   ['/estimate/12', '/estimate/12'],
-])('%s counts as %s', (address, name) => {
+])('in the statistics, %s is named %s', (address, name) => {
   expect(pageName(address)).toBe(name)
 })

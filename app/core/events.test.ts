@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { broadcast, on } from './events'
 
-test('an event reaches all listeners in order, whatever one of them does, until their scope ends', () => {
+test('all listeners are called in order until their scope ends, even if one of them fails', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const heard: string[] = []
   const screen = effectScope()

@@ -25,7 +25,7 @@ beforeEach(() => {
   window.gtag = tag
 })
 
-test('an event goes to the tag and to our server, with the details that are there', async () => {
+test('an event is sent to the analytics script and to our server, without empty details', async () => {
   start(false)
   analyticsService.sendEvent('account', 'signin', undefined, 'Own')
   expect(tag).toHaveBeenCalledWith('event', 'account', { value: ', signin, Own' })
@@ -36,7 +36,7 @@ test('an event goes to the tag and to our server, with the details that are ther
   analyticsService.sendEvent1('account')
 })
 
-test('only the iOS app asks before it counts, and remembers the answer', () => {
+test('only the iOS app needs consent before it sends events, and remembers the answer', () => {
   start(true)
   analyticsService.sendEvent('a')
   analyticsService.setAnalyticsEnabled(true)
@@ -57,7 +57,7 @@ test('only the iOS app asks before it counts, and remembers the answer', () => {
   expect(analyticsService.getAnalyticsEnabled()).toBe(true)
 })
 
-test('some events count from the fourth start on', () => {
+test('sendFirstEvent sends events only from the fourth start on', () => {
   start(false)
   for (let starts = 1; starts <= 4; starts++) {
     authPersistence.incStartCounter()

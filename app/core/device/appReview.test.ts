@@ -13,7 +13,7 @@ test.each([
   { firstStart: 90, shown: 29, right: false },
   { firstStart: 90, shown: 30, right: true },
   { firstStart: 90, shown: 30, sent: 1, right: false },
-])('the store asks for a review: $firstStart days of use, asked $shown days ago, sent $sent: $right', ({ firstStart, shown, sent, right }) => {
+])('asks for a review after $firstStart days of use, asked $shown days ago, sent $sent: $right', ({ firstStart, shown, sent, right }) => {
   authPersistence.setValue('FirstStartDate', secondsAgo(firstStart))
   if (shown) authPersistence.setValue('RatingShownDate', secondsAgo(shown))
   authPersistence.setRatingSent(sent)

@@ -28,7 +28,7 @@ test.each<[string, unknown, atOnce: unknown, afterReload: unknown]>([
   expect(authPersistence.getValue('Key')).toEqual(afterReload)
 })
 
-test('what another writer stored is seen by fresh reads alone, and what this page writes redraws', () => {
+test('values from another tab are only seen by uncached reads; values stored by this page are reactive', () => {
   const shown = computed(() => authPersistence.getUserName())
   expect([shown.value, authPersistence.getGodMode()]).toEqual([null, null])
   localStorage.setItem('ls.UserName', '"Ann"')
@@ -41,7 +41,7 @@ test('what another writer stored is seen by fresh reads alone, and what this pag
   expect([shown.value, isGod.value]).toEqual(['Zoé', false])
 })
 
-test('a full storage gives up what lists remember; when that is not enough for a sign-in, it is said', () => {
+test('if the storage is full, cached lists are deleted; if a token still does not fit, an event is sent', () => {
   const said = vi.fn()
   const off = on('storage-full', said)
   const fill = (key: string) => localStorage.setItem(key, 'x'.repeat(4_990_000))
@@ -60,7 +60,7 @@ test('a full storage gives up what lists remember; when that is not enough for a
   expect(said).toHaveBeenCalledOnce()
 })
 
-test('in the phone app the native store comes first, and learns what only the browser knows', () => {
+test('in the phone app, native values take precedence, and values known only to the browser are copied there', () => {
   const native: Record<string, unknown> = { Email: 'a@b.ca' }
   localStorage.setItem('ls.Email', '"old@b.ca"')
   localStorage.setItem('ls.Token', '"t1"')
@@ -73,7 +73,7 @@ test('in the phone app the native store comes first, and learns what only the br
   expect(native).toEqual({ Email: 'a@b.ca', Token: 't1' })
 })
 
-test('starts are counted and dated over reloads', () => {
+test('the number of starts and the date of the first one survive reloads', () => {
   for (let start = 1; start <= 3; start++) {
     authPersistence.incStartCounter()
     reload()
@@ -84,12 +84,12 @@ test('starts are counted and dated over reloads', () => {
 
 test.each([
   ['/', null], ['/fr', 'fr'], ['/fr/estimates', 'fr'], ['/en/?lang=fr', 'fr'], ['/fr/?lang=en', 'en'], ['/estimates?lang=es', 'es'], ['/friends', null], ['/?lang=xx', null],
-])('the address %s asks for %s', (address, asked) => {
+])('the address %s contains the language %s', (address, asked) => {
   history.replaceState(null, '', address)
   expect(authPersistence.getLangParam()).toBe(asked)
 })
 
-test('lists are kept for each user apart', () => {
+test('each user has separate cached lists', () => {
   localJsonCache.set('init-load-client', [{ id: 1 }])
   expect(localStorage.getItem('ls.LocalCache--init-load-client')).toBeTruthy()
   authPersistence.setUserId('5')

@@ -27,7 +27,7 @@ function phone(kind: 'android' | 'ios') {
   return calls
 }
 
-test('the page knows where it runs', () => {
+test('the browser and both phone apps are recognized', () => {
   const here = () => [nativeBridge.isApp(), nativeBridge.getPlatform(), nativeBridge.getNativeProtocol(), nativeBridge.apiVersion()]
   expect(here()).toEqual([false, 'web', 'https', undefined])
   phone('ios')
@@ -36,7 +36,7 @@ test('the page knows where it runs', () => {
   expect(here()).toEqual([true, 'android', 'https', 'v2'])
 })
 
-test('each app gets its commands in its own form', () => {
+test('each app gets commands in its own format', () => {
   const name = 'Roof 24" "A"\nback'
   const commands: [act: () => unknown, android: unknown[], ios: [string, string]][] = [
     [() => nativeBridge.open('https://a/?b="c"'), ['open', 'https://a/?b="c"'], ['open', '{"url":"https://a/?b=\\"c\\""}']],
@@ -64,7 +64,7 @@ test('each app gets its commands in its own form', () => {
   expect(android).toEqual(commands.map(([, expected]) => expected))
 })
 
-test('stored values are read at once, and written values are seen before the iOS app has them', () => {
+test('stored values of the iOS app can be read at once, also those that were just written', () => {
   phone('ios')
   nativeBridge.setPersistence('Email', 'a@b.ca')
   expect([nativeBridge.getPersistence('Lang'), nativeBridge.getPersistence('Email')]).toEqual(['fr', 'a@b.ca'])
@@ -74,7 +74,7 @@ test('stored values are read at once, and written values are seen before the iOS
   expect([nativeBridge.apiVersion(), nativeBridge.getPersistence('Lang')]).toEqual(['v1', undefined])
 })
 
-test('an answer of the native part reaches the one who asked, once', () => {
+test('the native part can call each callback only once', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const calls = phone('android')
   const answers: unknown[] = []
@@ -91,7 +91,7 @@ test('an answer of the native part reaches the one who asked, once', () => {
   expect(console.log).toHaveBeenCalledWith('Error reporting: ', expect.stringMatching(/^Unable to find callback name: appCallbackgranted\d+$/))
 })
 
-test('some commands exist on one side only', () => {
+test('some commands exist only in one of the apps', () => {
   const both = () => {
     nativeBridge.registerPushNotification()
     nativeBridge.setAnalyticsEnabled(false)

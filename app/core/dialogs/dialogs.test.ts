@@ -9,7 +9,7 @@ import { pullDownRefresh } from '../navigation/pullDownRefresh'
 const view = {}
 beforeEach(() => { broadcast('close-all') })
 
-test('dialogs close from the newest to the oldest, and pulling down rests until all are closed', () => {
+test('dialogs close from the newest to the oldest, and pulling down refreshes only when all are closed', () => {
   pullDownRefresh.setEnabled(true)
   const closed: string[] = []
   for (const title of ['first', 'second', 'third']) showDialog(view, { title, onClosed: () => closed.push(title) })
@@ -29,7 +29,7 @@ test('a dialog with unsaved work may refuse to close', () => {
   expect(dialogStack.dialogs).toHaveLength(0)
 })
 
-test('a dialog answers what its view tells, and nothing when it is put away', async () => {
+test('a dialog returns the answer of its view, or undefined if the user closes it', async () => {
   const ask = () => askDialog<number>(view, { title: 'How many?' })
   const [answered, closed] = [ask(), ask()]
   const tell = (dialog: DialogHandle) => (dialog.request.props as { onAnswer: (answer: number) => void }).onAnswer(3)
@@ -38,7 +38,7 @@ test('a dialog answers what its view tells, and nothing when it is put away', as
   expect([await answered, await closed, dialogStack.dialogs.length]).toEqual([3, undefined, 0])
 })
 
-test('a question answers with the button, and the step back counts as no', async () => {
+test('a question returns the pressed button; a step back or another message counts as "no"', async () => {
   const yes = vi.fn()
   const asked = confirm({ msg: 'Leave?', yes })
   endPopup(popup.shown!.buttons[0].act)
@@ -51,7 +51,7 @@ test('a question answers with the button, and the step back counts as no', async
   expect([await replaced, yes.mock.calls.length]).toEqual([false, 1])
 })
 
-test('a refused sign-in shows no error; a failure that can be retried offers it', () => {
+test('status 401 shows no error message; another failure offers to try again', () => {
   vi.useFakeTimers()
   error({ res: { status: 401 } })
   vi.runAllTimers()
@@ -65,7 +65,7 @@ test('a refused sign-in shows no error; a failure that can be retried offers it'
   vi.useRealTimers()
 })
 
-test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server may ask for "%s" without a word', (name) => {
+test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', (name) => {
   vi.useFakeTimers()
   raise(name)
   vi.runAllTimers()

@@ -4,7 +4,7 @@ import { isWaiting, manualClose, onReady, waitStart, underWait, waits } from './
 
 beforeEach(() => { vi.useFakeTimers() })
 
-test('the page counts as done on the turn after the last wait, unless a new one began at once', () => {
+test('the page is marked as loaded after the last wait, unless a new wait starts at once', () => {
   const [first, second] = [waitStart(), waitStart()]
   first()
   first()
@@ -18,7 +18,7 @@ test('the page counts as done on the turn after the last wait, unless a new one 
   expect([window.status, isWaiting()]).toEqual(['1', false])
 })
 
-test('a short wait never shows its delayed message, nor that of a wait before it', () => {
+test('a short wait shows neither its delayed message nor that of an earlier wait', () => {
   const stop = waitStart({ message: 'Sending', minimumDelaySec: 1 })
   vi.advanceTimersByTime(500)
   stop()
@@ -33,7 +33,7 @@ test('a short wait never shows its delayed message, nor that of a wait before it
   stopSecond()
 })
 
-test('an action that waited and fails spoils neither the work before it nor the page', async () => {
+test('a failing onReady action affects neither the finished work nor the other actions', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const done = underWait(() => 'saved')
   const after = vi.fn()
@@ -44,7 +44,7 @@ test('an action that waited and fails spoils neither the work before it nor the 
   expect([after.mock.calls.length, window.status]).toEqual([1, '1'])
 })
 
-test('closing the overlay hides it until a wait starts; what waits for the end still waits', async () => {
+test('a closed overlay is hidden until the next wait starts, and onReady actions still run only at the end', async () => {
   const ready = vi.fn()
   const stop = waitStart({ canClose: true })
   onReady(ready)

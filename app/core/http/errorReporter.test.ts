@@ -17,7 +17,7 @@ beforeEach(() => {
   history.replaceState(null, '', '/estimate/7?password=secret')
 })
 
-test('reports say how grave they are, and stop when a page fails again and again', () => {
+test('reports contain their level, and one page sends at most 25', () => {
   errorReporter.errorMsg('a')
   errorReporter.warnMsg('b')
   for (let count = 0; count < 30; count++) errorReporter.infoMsg('c')
@@ -25,7 +25,7 @@ test('reports say how grave they are, and stop when a page fails again and again
   expect(reports().length).toBe(25)
 })
 
-test('what nothing caught is reported once, without what an address carries', () => {
+test('uncaught errors are reported once, without the query of an address', () => {
   watchErrors(createApp({}))
   const shown = { status: 500 }
   markShown(shown)

@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.spyOn(window, 'open').mockImplementation((address) => (done.push(`opened ${address}`), window))
 })
 
-test('a download is saved under its name, a preview opens', async () => {
+test('a download is saved with its file name, a preview is opened in a new window', async () => {
   vi.spyOn(http, 'send').mockResolvedValueOnce(file('a.csv')).mockResolvedValue(file(null))
   await downloadFile('export/a', { sendNotification: true })
   await downloadFile('export/a', { sendNotification: true })
@@ -24,7 +24,7 @@ test('a download is saved under its name, a preview opens', async () => {
   expect(done).toEqual(['saved a.csv', 'saved download.bin', 'opened blob:1', 'saved download.bin'])
 })
 
-test('in the phone app the native part takes the file', async () => {
+test('in the phone app, the file is passed to the native part', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   vi.spyOn(nativeBridge, 'isApp').mockReturnValue(true)
   vi.spyOn(http, 'send').mockResolvedValue(file('a.pdf'))

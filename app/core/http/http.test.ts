@@ -43,7 +43,7 @@ beforeEach(() => {
 const failure = (request: Request) => http.send(request).then(() => { throw new Error('It should fail') }, (answer: Answer) => answer)
 const paths = () => sent.map(({ address }) => address.replace('/vostrand/', ''))
 
-test('a request carries address, identity, language and body', async () => {
+test('a request contains address, identity, language and body', async () => {
   serve(() => [200, { id: 7 }])
   language.value = 'fr'
   authPersistence.setGuestAuth('g1')
@@ -59,14 +59,14 @@ test('a request carries address, identity, language and body', async () => {
   expect(String(sent[2].body)).toBe('username=Zo%C3%A9+%26+co')
 })
 
-test('what is deleted again, since the first answer got lost, counts as deleted', async () => {
+test('deleting a record that is already deleted counts as success', async () => {
   authPersistence.setToken('t1')
   serve((path) => (path === 'client/7' ? 404 : 403))
   expect(await http.delete('client/7')).toBeUndefined()
   await expect(http.delete('client/8')).rejects.toMatchObject({ status: 403 })
 })
 
-test('the phone apps have a door of their own', async () => {
+test('the phone apps use another address of the server', async () => {
   serve(() => 200)
   window.qv = { isApp: () => true, apiVersion: () => 'v2', getPersistence: () => null, setPersistence: () => {} }
   await http.get('client/7')
@@ -75,7 +75,7 @@ test('the phone apps have a door of their own', async () => {
   expect(paths()).toEqual(['m/v2/client/7', 'Token'])
 })
 
-test('only what a guest has entered counts as entered, and it goes out under the name that the guest gets for it', async () => {
+test('only entered data counts as a change by a guest, and is sent with a new guest id', async () => {
   serve((path) => (path === 'guest' ? [200, 'g1'] : 200))
   await Promise.all([http.get('client'), http.post('landing', {}), http.put('focus', {}), http.post('Account/Register', {})])
   expect(authPersistence.getGuestModifiedData()).toBeFalsy()
@@ -98,7 +98,7 @@ test('an expired token is renewed once, and each request replayed once', async (
   expect(prompts).toEqual([])
 })
 
-test('a tab whose user has signed in again in another one goes on with that token', async () => {
+test('if the user has signed in again in another tab, this tab uses the new token', async () => {
   Object.entries({ Token: 'old', RefreshToken: 'revoked', UserName: 'ann' }).forEach(([key, value]) => authPersistence.setValue(key, value))
   localStorage['ls.Token'] = '"new"'
   serve((path, { headers }) => (headers.Authorization === 'Bearer new' ? [200, path] : 401))
@@ -112,12 +112,12 @@ test('a tab whose user has signed in again in another one goes on with that toke
 })
 
 test.each<[string, Record<string, string>, renewal: number, path: string, requests: string[], prompt?: object]>([
-  ['refused though it is new', { Token: 'old', RefreshToken: 'r1' }, 200, 'a', ['api/a', 'Token', 'api/a'], { auto: false }],
-  ['that cannot be renewed', { Token: 'old', RefreshToken: 'r1' }, 400, 'a', ['api/a', 'Token'], { auto: true, refreshToken: 'r1' }],
-  ['without a way to renew it', { Token: 'old', Provider: 'Quarrow', Email: 'a@b.ca' }, 200, 'a', ['api/a'], { auto: false, email: 'a@b.ca' }],
-  ['of another provider', { Token: 'old', Provider: 'Other' }, 200, 'a', ['api/a'], { auto: true, provider: 'Other' }],
-  ['on a path that signs in', { Token: 'old', RefreshToken: 'r1' }, 200, 'Account/UserInfo', ['api/Account/UserInfo']],
-])('a token %s', async (_, stored, renewal, path, requests, prompt) => {
+  ['the renewed token is refused, too', { Token: 'old', RefreshToken: 'r1' }, 200, 'a', ['api/a', 'Token', 'api/a'], { auto: false }],
+  ['the token cannot be renewed', { Token: 'old', RefreshToken: 'r1' }, 400, 'a', ['api/a', 'Token'], { auto: true, refreshToken: 'r1' }],
+  ['there is no refresh token', { Token: 'old', Provider: 'Quarrow', Email: 'a@b.ca' }, 200, 'a', ['api/a'], { auto: false, email: 'a@b.ca' }],
+  ['the account belongs to an external provider', { Token: 'old', Provider: 'Other' }, 200, 'a', ['api/a'], { auto: true, provider: 'Other' }],
+  ['the request is part of the sign-in', { Token: 'old', RefreshToken: 'r1' }, 200, 'Account/UserInfo', ['api/Account/UserInfo']],
+])('after a refused token, the user is asked to sign in if necessary: %s', async (_, stored, renewal, path, requests, prompt) => {
   for (const [key, value] of Object.entries(stored)) authPersistence.setValue(key, value)
   serve((asked) => (asked === 'Token' ? [renewal, { access_token: 'new', refresh_token: 'r1' }] : 401))
   const answer = await failure({ url: path })
@@ -128,7 +128,7 @@ test.each<[string, Record<string, string>, renewal: number, path: string, reques
   expect(JSON.stringify([answer, reports])).not.toMatch(/old|new|r1/)
 })
 
-test.each([['without a connection', 0, -1], ['while the server is out of order', 503, 503]])('a renewal %s asks nobody to sign in', async (_, answer, status) => {
+test.each([['without a connection', 0, -1], ['while the server is out of order', 503, 503]])('a token renewal that fails %s does not ask the user to sign in', async (_, answer, status) => {
   authPersistence.setToken('old')
   authPersistence.setRefreshToken('r1')
   serve((path) => (path === 'Token' ? answer : 401))
@@ -136,7 +136,7 @@ test.each([['without a connection', 0, -1], ['while the server is out of order',
   expect([prompts, toast.lostConnection]).toEqual([[], status === -1])
 })
 
-test('who signs out while the token is renewed stays signed out', async () => {
+test('a user who signs out during a token renewal stays signed out', async () => {
   Object.entries({ Token: 'old', RefreshToken: 'r1', UserId: '5' }).forEach(([key, value]) => authPersistence.setValue(key, value))
   serve((path) => {
     if (path !== 'Token') return 401
@@ -147,7 +147,7 @@ test('who signs out while the token is renewed stays signed out', async () => {
   expect([authPersistence.getToken(), paths(), prompts]).toEqual(['', ['api/a', 'Token'], []])
 })
 
-test('a lost connection is said until an answer comes; other failures are left to who asked', async () => {
+test('a lost connection is shown until the next response; other failures are not shown here', async () => {
   const abort = new AbortController()
   abort.abort()
   const seen: [number, boolean][] = []
@@ -165,7 +165,7 @@ test('a lost connection is said until an answer comes; other failures are left t
   expect(toast.lostConnection).toBe(false)
 })
 
-test('an answer that does not come, and the page of another network, are a lost connection; what goes on coming is awaited', async () => {
+test('timeouts and pages of other networks count as a lost connection, but not a slow response', async () => {
   vi.useFakeTimers()
   const answers: Record<string, (signal: AbortSignal) => Response | Promise<Response>> = {
     silent: (signal) => new Promise((_, fail) => signal.addEventListener('abort', fail)),
@@ -195,7 +195,7 @@ test('an answer that does not come, and the page of another network, are a lost 
   vi.useRealTimers()
 })
 
-test('a missing right is told once to the user each time, and to the server once in a row', async () => {
+test('each refusal for a missing right sends an event, but only the first one is reported to the server', async () => {
   let told = 0
   const off = on('forbidden', () => told++)
   serve(() => [403, { code: 'user_access_forbidden', errorMsg: 'No' }])
@@ -206,7 +206,7 @@ test('a missing right is told once to the user each time, and to the server once
   expect(reports[0]).toMatch(/Status: 403 Url: a$/)
 })
 
-test('a file comes as it is, and its refusal as data', async () => {
+test('a file is returned as a Blob, and the error of a failed download as data', async () => {
   serve(() => [200, 'bytes'])
   expect(await (await http.send<Blob>({ url: 'export/a', bytes: true })).data.text()).toBe('"bytes"')
   serve(() => [400, { errorMsg: 'Nothing to export' }])

@@ -21,7 +21,7 @@ beforeEach(() => {
 
 const read = (url: string, query?: object) => httpCacheService.get<{ answer: number }>(url, query)
 
-test('reads at once, or within half a minute, ask the server once, unless it failed', async () => {
+test('simultaneous reads and reads within half a minute share one request, unless it fails', async () => {
   vi.mocked(http.get).mockRejectedValueOnce({ status: -1 })
   await expect(read('project/12', { silent: false })).rejects.toEqual({ status: -1 })
   const [first, second] = await Promise.all([read('project/12', { silent: false }), read('project/12', { silent: false })])
@@ -40,16 +40,16 @@ test.each<[string, () => unknown]>([
     return httpCacheService.put('project/12').catch(() => {})
   }],
   ['a deletion', () => httpCacheService.delete('project/12')],
-  ['clearing, whatever the query', () => httpCacheService.clear('project/12?a=1')],
+  ['clearing the path with another query', () => httpCacheService.clear('project/12?a=1')],
   ['a refresh', () => broadcast('refresh')],
   ['another user', freshUser],
-])('%s voids what was read', async (_, act) => {
+])('%s deletes the cached response', async (_, act) => {
   const before = await read('project/12', { silent: false })
   await act()
   expect(await read('project/12', { silent: false })).not.toBe(before)
 })
 
-test('an answer that was on its way during a write is not kept', async () => {
+test('a response requested before a write is not cached', async () => {
   let answer = (_: unknown) => {}
   vi.mocked(http.get).mockReturnValueOnce(new Promise((send) => { answer = send }))
   const reading = read('project/12')
@@ -59,14 +59,14 @@ test('an answer that was on its way during a write is not kept', async () => {
   expect(await read('project/12')).toBe(saved)
 })
 
-test('an answer for somebody who has left is not kept', async () => {
+test('a response for the previous user is not cached', async () => {
   const reading = read('client/7')
   freshUser()
   const former = await reading
   expect(await read('client/7')).not.toBe(former)
 })
 
-test('what was written is known without asking again', async () => {
+test('written records are cached', async () => {
   const saved = await httpCacheService.put('client/7', { id: 7 })
   expect(await read('client/7')).toBe(saved)
   const made = await httpCacheService.post('client', { id: 0 })

@@ -17,9 +17,9 @@ test.each<[string, unknown]>([
   ['Failed', { status: 418, data: '<html>' }],
   ['No server', [{ status: 200 }, { status: -1 }, { status: 400, data: { errorMsg: 'Later' } }]],
   ['Failed', new Error('A fault in the code')],
-])('a person reads: %s', (text, failure) => expect(getMessageFromRes(failure)).toBe(text))
+])('the user reads: %s', (text, failure) => expect(getMessageFromRes(failure)).toBe(text))
 
-test('a script that a lost connection kept away is no fault in the code', () => {
+test('a script that cannot be loaded offline counts as a lost connection', () => {
   vi.stubGlobal('navigator', { onLine: false })
   expect(getMessageFromRes(new TypeError('Failed to fetch dynamically imported module'))).toBe('No server')
 })

@@ -17,7 +17,7 @@ beforeEach(() => {
   post.mockReset().mockResolvedValue(undefined)
 })
 
-test('all who need an identity share the one request for it, and its failure', async () => {
+test('simultaneous calls share one request for the guest id, and its failure', async () => {
   ask.mockRejectedValueOnce({ status: -1 })
   const failed = await Promise.allSettled([fetchUserId(), fetchUserId()])
   expect(failed.map(({ status }) => status)).toEqual(['rejected', 'rejected'])
@@ -28,7 +28,7 @@ test('all who need an identity share the one request for it, and its failure', a
   expect([authPersistence.getGuestAuth(), authPersistence.getUserId()]).toEqual(['g1', null])
 })
 
-test('a user without a known id gets it; one who signs in meanwhile keeps the own', async () => {
+test('a signed-in user without an id gets one; a user who signs in meanwhile keeps their own', async () => {
   authPersistence.setUserName('Zoé')
   expect(await fetchUserId()).toBe('g1')
   expect(authPersistence.getUserId()).toBe('g1')
@@ -42,7 +42,7 @@ test('a user without a known id gets it; one who signs in meanwhile keeps the ow
   expect(authPersistence.getUserId()).toBe('5')
 })
 
-test('the phone is told once for whom it gets messages', async () => {
+test('the phone is registered for push messages once, and again after a failure', async () => {
   vi.spyOn(nativeBridge, 'isApp').mockReturnValue(true)
   vi.spyOn(console, 'log').mockImplementation(() => {})
   authPersistence.setValue('NotificationToken', 'push')

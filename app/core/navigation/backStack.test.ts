@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { BackNavigationStack } from './backStack'
 
-test('a step back goes to the newest listener that takes it', () => {
+test('a step back calls the newest listener that can go back', () => {
   const stack = new BackNavigationStack()
   const steps: string[] = []
   const add = (name: string, options = {}) => stack.addListener({ goBack: () => steps.push(name), ...options })

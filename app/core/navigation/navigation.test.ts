@@ -23,7 +23,7 @@ async function at(path: string) {
 
 beforeEach(() => { language.value = 'en' })
 
-test('a screen leads back to where it was opened from', async () => {
+test('navigateBack returns to the screen from which the current one was opened', async () => {
   await at('/transactions?tab=2')
   navigateToFrom('/expense/7')
   await settled()
@@ -35,7 +35,7 @@ test('a screen leads back to where it was opened from', async () => {
   await vi.waitFor(() => expect(address()).toBe('/?tab=2'))
 })
 
-test('a new screen is read from its top, one that stays from where it is', async () => {
+test('a new screen starts at its top; a change of the query keeps the scroll position', async () => {
   const page = { scrollTop: 900 }
   vi.stubGlobal('document', { documentElement: page })
   await at('/estimates')
@@ -48,7 +48,7 @@ test('a new screen is read from its top, one that stays from where it is', async
   vi.unstubAllGlobals()
 })
 
-test('a query in the path replaces the address\'s, without one the address keeps its own', async () => {
+test('a query in the path replaces the current query; without one, the current query is kept', async () => {
   await at('/estimates?landing=roof')
   navigateTo('estimate/1')
   await settled()
@@ -58,7 +58,7 @@ test('a query in the path replaces the address\'s, without one the address keeps
   expect(router.currentRoute.value.query).toEqual({ search: 'kitchen sink', tab: 'all' })
 })
 
-test('a language prefix stays only when that language is shown; the same page again is no step', async () => {
+test('a language prefix is kept only if it is the current language; opening the same page again does nothing', async () => {
   const closed = vi.fn()
   const off = on('close-all', closed)
   await at('/estimates')
@@ -78,7 +78,7 @@ test('a language prefix stays only when that language is shown; the same page ag
 test.each<[string, () => unknown]>([
   ['/the page that is shown', () => router.push('/estimates')],
   ['/a change under the running screen', () => changeQuery('tab', 'notes', false)],
-])('a screen on its way that is overtaken by %s keeps nobody waiting', async (path, overtake) => {
+])('the wait for a loading screen ends when it is replaced by %s', async (path, overtake) => {
   let send = (_: object) => {}
   router.addRoute({ path, component: () => new Promise((loaded) => { send = loaded }) })
   await at('/estimates')
@@ -92,7 +92,7 @@ test.each<[string, () => unknown]>([
   expect([router.currentRoute.value.path, isWaiting()]).toEqual(['/estimates', false])
 })
 
-test('a screen that does not load is said, and can be tried again', async () => {
+test('a screen that cannot be loaded shows an error, and the user can try again', async () => {
   vi.stubGlobal('navigator', { onLine: false })
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const load = vi.fn().mockRejectedValueOnce(new Error('No connection')).mockResolvedValue({})
@@ -106,7 +106,7 @@ test('a screen that does not load is said, and can be tried again', async () => 
   expect(address()).toBe('/far')
 })
 
-test('a query set and a path opened in one turn are one step', async () => {
+test('changing query and path at the same time is one navigation', async () => {
   await at('/estimates')
   const steps = vi.fn()
   const off = router.afterEach(steps)
@@ -117,7 +117,7 @@ test('a query set and a path opened in one turn are one step', async () => {
   off()
 })
 
-test('an address can change under a running screen', async () => {
+test('the address can change while the screen stays', async () => {
   await at('/estimate/new')
   const { key } = screen
   updateUrl('/estimate/12')
@@ -140,7 +140,7 @@ test.each([
   expect(activePage(paths)).toBe(expected)
 })
 
-test.each(['/estimates', '/'])('what was drawn on the way from %s follows the arrival', async (start) => {
+test.each(['/estimates', '/'])('activePage is updated at the end of a navigation from %s', async (start) => {
   await at(start)
   const isHome = computed(() => activePage(['/']))
   navigateTo('/home')
@@ -149,6 +149,6 @@ test.each(['/estimates', '/'])('what was drawn on the way from %s follows the ar
   expect(isHome.value).toBe(true)
 })
 
-test('only addresses with a screen count as such', () => {
+test('hasScreen returns true only for addresses with a screen', () => {
   expect(['/', 'fr/', '/nothing-here', '/Estimates'].map(hasScreen)).toEqual([true, true, false, false])
 })

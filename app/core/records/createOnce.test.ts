@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createOnce, recordOnce } from './createOnce'
 
-test('a try after a lost answer has the key of the first; other words, or the same words after success, have a new one', async () => {
+test('a retry has the same request key; other content, or the same content after success, has a new one', async () => {
   const once = createOnce()
   const keys: string[] = []
   const send = (text: string, isLost = false) => once(async (key) => {
@@ -12,7 +12,7 @@ test('a try after a lost answer has the key of the first; other words, or the sa
   expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 2, 4])
 })
 
-test('a record that was edited after a lost answer ends as it was edited, once', async () => {
+test('a record edited after a lost response is created once, and then updated', async () => {
   const stored = new Map<string, { id?: number, name: string }>()
   let isLost = true
   const store = recordOnce<{ id?: number, name: string }>(async (record, key) => {

@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { expect, test, vi } from 'vitest'
 import { debounceRunner } from './debounceRunner'
 
-test('of a burst only the last call runs, and none after its owner has gone', () => {
+test('only the last of several quick calls runs, and none after the scope has ended', () => {
   vi.useFakeTimers()
   const done: string[] = []
   const owner = effectScope()

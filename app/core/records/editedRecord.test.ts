@@ -5,7 +5,7 @@ import { router } from '../navigation/router'
 import { useScreen } from '../navigation/screen'
 import { editedRecord } from './editedRecord'
 
-test('an answer leads somewhere while its screen is there, and nowhere once the user has gone back', async () => {
+test('a response changes the address only while the screen of the record is shown', async () => {
   const ways: string[] = []
   router.beforeEach(({ path }) => {
     ways.push(path)

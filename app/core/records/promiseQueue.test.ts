@@ -16,14 +16,14 @@ async function order(entries: string[], optimize = true) {
   return called.slice(1)
 }
 
-test('the oldest waiting task starts; of those behind it each group keeps its newest, at the place of its first', async () => {
+test('the oldest waiting task starts; then each group keeps only its newest task, at the place of its first one', async () => {
   expect(await order(['a2', 'a3', 'a4'])).toEqual(['a2', 'a4'])
   expect(await order(['x', 'a1', 'b1', 'a2'])).toEqual(['x', 'a2', 'b1'])
   expect(await order(['a1', 'f1', 'a2'])).toEqual(['a1', 'f1', 'a2'])
   expect(await order(['a1', 'a2', 'a3'], false)).toEqual(['a1', 'a2', 'a3'])
 })
 
-test('a page that closes sends what waits', () => {
+test('flush starts all waiting tasks when the page is closed', () => {
   const called: string[] = []
   const queue = new PromiseQueue(true)
   for (const name of ['a1', 'a2', 'b1', 'a3']) {

@@ -3,7 +3,7 @@ import { savedRecord } from './savedRecord'
 
 interface Note { id?: number, title?: string, body?: string, total?: number }
 
-test('a save names what changed, keeps what is typed meanwhile and takes what the server worked out', async () => {
+test('a save names the changed fields, keeps text typed meanwhile and takes over values from the server', async () => {
   const update = vi.fn(async (sent: Partial<Note>): Promise<Partial<Note>> => {
     saved.record.value!.body = 'typed meanwhile'
     return { ...sent, total: 12, body: 'by a colleague' }
@@ -19,7 +19,7 @@ test('a save names what changed, keeps what is typed meanwhile and takes what th
   expect(update.mock.lastCall).toMatchObject([{ body: 'typed meanwhile' }, ['body'], {}])
 })
 
-test('a failed save keeps its changes for the next one, which waits for it', async () => {
+test('the next save waits for a failed one, and includes its changes', async () => {
   const answers = [Promise.reject(new Error('full')), Promise.resolve(undefined)]
   const update = vi.fn((_: Partial<Note>) => answers.shift()!)
   const saved = savedRecord<Note>({ update })
@@ -55,7 +55,7 @@ test('parts of a field can be saved by themselves', async () => {
   expect(update).toHaveBeenCalledWith(expect.anything(), ['design.8'], {})
 })
 
-test('what is read anew keeps what is typed, and the status that was seen before it was changed', async () => {
+test('reloading keeps unsaved changes, and the status that the user saw before changing it', async () => {
   const update = vi.fn(async () => undefined)
   const saved = savedRecord<{ id: number, title: string, place: string, status: number }>({ update })
   saved.take({ id: 1, title: 'Roof', place: 'Elm St', status: 10 })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { label, language, res, useFirstTexts, useLanguage, withTexts } from './texts'
 
-test('the frame has its texts first, and what comes after it those of all rooms', async () => {
+test('app bar and menu have their texts first; the next module also loads the texts of all rooms', async () => {
   vi.stubGlobal('window', { firstTexts: { language: 'es', texts: Promise.resolve({ MENU: 'Menú' }) } })
   const ask = vi.fn(async () => Response.json({ 'MENU': 'Menú', 'QV.YES': 'Sí' }))
   vi.stubGlobal('fetch', ask)
@@ -11,7 +11,7 @@ test('the frame has its texts first, and what comes after it those of all rooms'
   expect([await Promise.all(rooms), res('QV.YES'), ask.mock.calls.length]).toEqual([['one', 'other'], 'Sí', 1])
 })
 
-test('the language that was asked for last is shown, however late the others come', async () => {
+test('the language requested last is shown, even if another one arrives later', async () => {
   const send: Record<string, () => void> = {}
   vi.stubGlobal('window', {})
   vi.stubGlobal('fetch', (url: string) => {
@@ -28,7 +28,7 @@ test('the language that was asked for last is shown, however late the others com
   expect(label('QV.YES')).toBe('fr\u00a0:')
 })
 
-test('a client\'s first screen waits for no texts but its own, and what it opens for those of all rooms', async () => {
+test('the first screen of a client waits only for its own texts; later modules wait for those of all rooms', async () => {
   vi.resetModules()
   const page = await import('./texts')
   vi.stubGlobal('window', { firstTexts: { language: 'en', texts: Promise.resolve({ ACCEPT: 'Accept' }), holdScreen: true } })

@@ -3,11 +3,11 @@ import { nativeBridge } from '../device/nativeBridge'
 import { setupProfile } from './profile'
 
 test.each([
-  ['in a browser nothing', false, true, 120, []],
-  ['without an interval it ends', true, true, 0, [[0, 0, false]]],
-  ['with one it starts', true, true, 120, [[1, 120, true]]],
-  ['without permission nothing', true, false, 120, []],
-])('recording of the way: %s', (_, isApp, granted, backgroundGPSFreqSec, sent) => {
+  ['not in a browser', false, true, 120, []],
+  ['stopped without an interval', true, true, 0, [[0, 0, false]]],
+  ['started with an interval', true, true, 120, [[1, 120, true]]],
+  ['not without permission', true, false, 120, []],
+])('recording of positions: %s', (_, isApp, granted, backgroundGPSFreqSec, sent) => {
   vi.spyOn(nativeBridge, 'isApp').mockReturnValue(isApp)
   vi.spyOn(nativeBridge, 'askPermissions').mockImplementation((asked, answer) => answer(granted && !asked.includes('BACKGROUND'), true))
   const config = vi.spyOn(nativeBridge, 'configGPSDataCollection').mockReset()

@@ -11,14 +11,14 @@ test.each([
   [{ country: 'canada', Currency: 'USD' }, 'km', '$', 'p'],
   [{ country: 'canada', UnitSystem: 'imperial' }, 'mi', '$', 's'],
   [{ Currency: 'GBP' }, 'km', '£', 's'],
-])('%o measures in %s and pays with %s (%s)', (stored, unit, symbol, pos) => {
+])('with %o, distances are in %s and amounts in %s (%s)', (stored, unit, symbol, pos) => {
   for (const [key, value] of Object.entries(stored)) authPersistence.setValue(key, value)
   expect(userService.getUserDistanceUnit()).toBe(unit)
   expect(userService.isUnitInMiles()).toBe(unit === 'mi')
   expect(userService.getCurrency()).toMatchObject({ symbol, pos })
 })
 
-test('ids and places are numbers again after a reload', () => {
+test('ids and coordinates are numbers again after a reload', () => {
   authPersistence.setValue('preferredStoreId', '12')
   authPersistence.setValue('latitude', 45.5)
   expect([userService.getPreferredStoreId(), userService.getLatitude(), userService.getLongitude()]).toEqual([12, 45.5, null])
