@@ -6,7 +6,7 @@ const type = (calculator: ReturnType<typeof calculatorController>, keys: string)
 
 beforeEach(authPersistence.forgetMemory)
 
-test('a field gives its value in the unit that it shows and takes the result in the one that it keeps', () => {
+test('the value of a field is read in its shown unit, and the result returned in its stored unit', () => {
   const change = vi.fn()
   const close = vi.fn()
   const wall = { init: () => 1.524, change, getUnitCategory: () => ({ category: 'length', unit: "'", unitToReturn: 'm' }) }
@@ -28,7 +28,7 @@ test('a field gives its value in the unit that it shows and takes the result in 
   expect(change.mock.lastCall![0]).toBeCloseTo(1.6764, 5)
 })
 
-test('without a field it opens as it was left, and remembers units and results', () => {
+test('without a field, the calculator opens with the last tab, unit and results', () => {
   authPersistence.setValue('CalcActiveSubTab', 'weight')
   expect(calculatorController(undefined, () => {})).toMatchObject({ tab: 'weight', unit: 'lb', formula: '', canApply: false })
   authPersistence.setValue('CalcActiveSubTab', 'money')
@@ -47,7 +47,7 @@ test('without a field it opens as it was left, and remembers units and results',
   expect(next).toMatchObject({ tab: 'area', unit: 'ac', history: ['6+4 = 10', '2×3 = 6'] })
 })
 
-test('over a plain number it calculates with plain numbers, and takes no formula that it can\'t read whole', () => {
+test('for a plain number, the tab for lengths is not opened, and pasted formulas that cannot be read are ignored', () => {
   const price = { init: () => '100', change: vi.fn() }
   const calculator = calculatorController(price, () => {})
   for (const pasted of ['(10+2)*3', '200+13%']) calculator.paste(pasted)
@@ -58,7 +58,7 @@ test('over a plain number it calculates with plain numbers, and takes no formula
   expect(calculatorController(price, () => {}).tab).toBe('weight')
 })
 
-test('over the value of a field a figure begins anew, all else goes on', () => {
+test('a digit replaces the value of the field, other keys continue it', () => {
   const after = (keys: string[]) => {
     const calculator = calculatorController({ init: () => '10.00', change() {} }, () => {})
     keys.forEach(calculator.press)
@@ -67,7 +67,7 @@ test('over the value of a field a figure begins anew, all else goes on', () => {
   expect([['2', '5'], ['+', '5'], ['back']].map(after)).toEqual(['25', '10.00+5', '10.0'])
 })
 
-test('nothing is handed over that is no number', () => {
+test('a result that is not a number is not written into the field', () => {
   const change = vi.fn()
   const calculator = calculatorController({ init: () => '$1,234.50', change }, () => {})
   expect(calculator.formula).toBe('1,234.50')

@@ -13,6 +13,6 @@ test.each([
   [[broken, b], 'B'],
   [[hidden, line], ''],
   [undefined, ''],
-])('a menu draws lines only between entries: %#', (items, shown) => {
+])('a menu shows separators only between entries: %#', (items, shown) => {
   expect(shownItems(items).map(({ label }) => label ?? '-').join(' ')).toBe(shown)
 })

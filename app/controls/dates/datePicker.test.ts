@@ -10,7 +10,7 @@ beforeEach(freshPage)
 
 const shown = <Model>() => (dialogStack.dialogs[0].request.props as { model: Model }).model
 
-test('the request holds what is picked, as its caller corrects it, until the caller closes', () => {
+test('the request contains the picked date, corrected by the caller, who also closes the dialog', () => {
   const request: DatePickerRequest = {
     date: new Date(2026, 9, 26),
     onDateChange: (value) => (value < new Date(2026, 9, 1) ? new Date(2026, 9, 1) : value),
@@ -25,7 +25,7 @@ test('the request holds what is picked, as its caller corrects it, until the cal
   expect(dialogStack.dialogs).toEqual([])
 })
 
-test('one touch picks a month, whatever the style of dates', () => {
+test('one click picks a month, whichever type of picker the user prefers', () => {
   const ok = vi.fn()
   datePicker({ format: 'month', ok })
   expect(shown<DateTimePicker>().pickerType).toBe('clock')
@@ -33,7 +33,7 @@ test('one touch picks a month, whatever the style of dates', () => {
   expect(ok.mock.lastCall![0].date.getMonth()).toBe(1)
 })
 
-test('a test run sets the next date once', () => {
+test('an automated test can set the date of the next picker, once', () => {
   window.testAuto = { datePicker: new Date(2026, 1, 3) }
   const [first, second]: DatePickerRequest[] = [{}, { date: new Date(2026, 5, 1) }]
   datePicker(first)

@@ -17,7 +17,7 @@ test.each<[DatePickerOptions, string]>([
   expect(dateTimePickerController(options).pickerActiveTab).toBe(tab)
 })
 
-test('a picked date keeps the time, a picked time the date, and the end stands for itself', () => {
+test('picking a date keeps the time, picking a time keeps the date, and the end is separate', () => {
   const onChange = vi.fn()
   const picker = dateTimePickerController({ format: 'datetimeto', date: new Date(2026, 9, 26, 14, 45, 7), to: new Date(2026, 9, 28, 16), onChange })
   picker.value = new Date(2026, 10, 2)
@@ -30,7 +30,7 @@ test('a picked date keeps the time, a picked time the date, and the end stands f
   expect(onChange).toHaveBeenLastCalledWith(new Date(2026, 9, 28, 17), 'to')
 })
 
-test('style and minute step serve every later dialog, after a reload too', () => {
+test('picker type and minute increment are remembered for later dialogs, also after a reload', () => {
   const first = dateTimePickerController({ format: 'datetime' })
   expect([first.pickerType, first.timePickerInc]).toEqual(['roll', 15])
   first.setDatePickerType('clock')

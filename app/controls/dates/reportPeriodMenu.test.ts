@@ -12,7 +12,7 @@ const periods = (items: MenuItem[]) => items.filter(({ callback }) => callback).
 beforeEach(() => { vi.useFakeTimers({ now: new Date(2025, 4, 14, 15) }) })
 afterEach(() => vi.useRealTimers())
 
-test('the periods around a Wednesday in May', () => {
+test('the current and the last week, month, quarter and year', () => {
   expect(periods(reportPeriodMenu(picked).items)).toEqual([
     'May 11, 2025 - May 18, 2025', 'May 04, 2025 - May 10, 2025',
     'May 01, 2025 - May 31, 2025', 'Apr 01, 2025 - Apr 30, 2025',
@@ -21,7 +21,7 @@ test('the periods around a Wednesday in May', () => {
   ])
 })
 
-test('18 months, the newest first, a line between two years but none at the end', () => {
+test('the last 18 months, with a separator between two years but none at the end', () => {
   vi.setSystemTime(new Date(2025, 5, 30))
   const { items2 } = reportPeriodMenu(picked)
   expect(items2.map(({ label }) => label?.slice(0, 3) ?? '-').join(' '))

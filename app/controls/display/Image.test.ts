@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
 import Image from './Image.vue'
 
-test('another picture stands in for one that fails, and only when both fail is it told', async () => {
+test('a picture that fails is replaced by another one, and an error is emitted only if both fail', async () => {
   const onError = vi.fn()
   const props = reactive({ src: '/roof.jpg', fallbackSrc: '/house.svg', alt: '', onError })
   const page = document.createElement('div')

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { Tax } from '../../../model/documents/tax'
 import TaxEdit from './TaxEdit.vue'
 
-test('where no tax is yet, the first change makes one and hands it back', async () => {
+test('without a tax record, the first change creates and emits one', async () => {
   const tax = ref<Tax | null>()
   const props = shallowRef({})
   const changed = vi.fn()

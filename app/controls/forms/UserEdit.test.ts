@@ -3,7 +3,7 @@ import { createApp, h, nextTick, reactive } from 'vue'
 import { expect, test } from 'vitest'
 import UserEdit from './UserEdit.vue'
 
-test('a user can be saved with a name and a phone number of the right signs, and gets the whole address of the business', async () => {
+test('the form requires a valid user name and phone number, and can copy the whole address of the business', async () => {
   const user = reactive({ displayName: 'maya', phoneNumber: '', addressLine1: '41 Alder Street', addressLine2: 'Stairwell C' })
   const form = reactive({ canSave: false, pristine: false })
   const place = document.createElement('div')

@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.stubGlobal('location', { href: 'http://localhost:8080/settings/payment/stripe?tab=1', assign })
 })
 
-test('the way to the provider leads back to this page, or into the phone app', async () => {
+test('the provider sends the user back to this page, or to the phone app', async () => {
   create.mockResolvedValue({ redirectURL: 'https://pay.example/new' })
   await linkStripeAccount()
   expect(assign).toHaveBeenCalledExactlyOnceWith('https://pay.example/new')
@@ -24,7 +24,7 @@ test('the way to the provider leads back to this page, or into the phone app', a
   expect(create.mock.calls.flat()).toEqual(['http', 'com.bildora'].map((scheme) => `${scheme}://localhost:8080/settings/payment/stripe?tab=1`))
 })
 
-test('without an address the page stays, and a refusal is said', async () => {
+test('without an address the page stays open, and a failure is shown', async () => {
   create.mockResolvedValueOnce({})
   await linkStripeAccount()
   expect(showError).not.toHaveBeenCalled()

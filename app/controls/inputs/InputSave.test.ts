@@ -35,7 +35,7 @@ async function leave() {
   await vi.advanceTimersByTimeAsync(1000)
 }
 
-test('saves half a second after the last key, or when it is left, and each value once', async () => {
+test('saves half a second after the last key or when the field loses the focus, and each value once', async () => {
   await leave()
   await type('ab')
   await type('abc')
@@ -52,7 +52,7 @@ test('saves half a second after the last key, or when it is left, and each value
   expect(save.mock.calls).toEqual([['abc'], ['abcd']])
 })
 
-test('what could not be saved is saved again when the field is left again, and not before', async () => {
+test('after a failure, saves again only when the field loses the focus again', async () => {
   save.mockRejectedValueOnce(new Error('offline'))
   await type('ab')
   await vi.advanceTimersByTimeAsync(10_000)
@@ -62,7 +62,7 @@ test('what could not be saved is saved again when the field is left again, and n
   expect(save.mock.calls).toEqual([['ab'], ['ab']])
 })
 
-test('the calculator can replace a number, but no words', () => {
+test('the calculator can fill a numeric field, but no text field', () => {
   const canFill = () => {
     field.dispatchEvent(new Event('focus'))
     return isControlActiveForCalc()

@@ -26,7 +26,7 @@ test.each<[string, object, number, string]>([
   ['5/0', {}, 1.6764, '5\' 6"'],
   ["5' 6 1/16", {}, 1.67799, "5' 6 1/16"],
   ["12' 6\" * 10' 4\"", { category: 'area', unit: 'ft2' }, 11.99998, '129.16667'],
-])('%s typed into %o is kept as %d; the field that was left shows %s', async (text, props, kept, shown) => {
+])('%s typed with the props %o sets the value %d; without the focus, the field shows %s', async (text, props, kept, shown) => {
   const { value, field, type } = show(LengthInput, 1.6764, props)
   await type(text)
   expect(field.value).toBe(text)
@@ -39,7 +39,7 @@ test.each<[string, object, number, string]>([
   expect(field.value).toBe(shown)
 })
 
-test('the calculator writes as the field does', async () => {
+test('a result of the calculator is converted like a typed length', async () => {
   const { value, field } = show(LengthInput, 1, {})
   field.focus()
   getActiveControl()!.change!(5.5)
@@ -47,19 +47,19 @@ test('the calculator writes as the field does', async () => {
   expect([value.value, field.value]).toEqual([1.6764, '5\' 6"'])
 })
 
-test('neither calculator nor the bar above the keyboard writes into a length that is only read', () => {
+test('calculator and keyboard bar are not available for a read-only length', () => {
   show(LengthInput, 1, { readonly: true }).field.focus()
   expect([getActiveControl(), getKeyboardExtra()]).toEqual([undefined, undefined])
 })
 
-test('a caller may register a control of its own when the field is entered', () => {
+test('a caller can register another control for the calculator when the field gets the focus', () => {
   const own = { init: () => 1, change() {} }
   const { field } = show(LengthInput, 1, { onFocus: () => registerActiveControl(own) })
   field.focus()
   expect(getActiveControl()).toBe(own)
 })
 
-test('a length stays between its bounds, and the field says so when it is left', async () => {
+test('a length is limited to its minimum and maximum, which the field shows when it loses the focus', async () => {
   const change = vi.fn()
   const { value, field, type } = show(Rule, 1, { onChange: change, maxLength: 2 })
   await type('-2')

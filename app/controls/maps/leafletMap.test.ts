@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { leafletMap } from './leafletMap'
 
-test('a map fits many points, one or none', () => {
+test('the map zooms to several points or to one, and stays without any', () => {
   const element = document.createElement('div')
   Object.defineProperties(element, { clientWidth: { value: 400 }, clientHeight: { value: 300 } })
   const onSettle = vi.fn()

@@ -23,7 +23,7 @@ async function start(options: StoreMapOptions = {}) {
   return base
 }
 
-test('who has no place yet gets that of their network address, and keeps the one that they choose', async () => {
+test('users without a location get the default one of the server, and keep the one that they choose', async () => {
   const selected = vi.fn()
   const base = await start({ selected })
   expect(base.location).toEqual({ lat: 45.4, lng: -75.7, locationName: 'Ottawa, Ontario', country: 'canada' })
@@ -38,7 +38,7 @@ test('who has no place yet gets that of their network address, and keeps the one
   expect([get.mock.calls.length, put.mock.calls.length]).toEqual([1, 2])
 })
 
-test('stores come for the last region of a moving map, and make room when they are too many', async () => {
+test('stores are loaded for the last region of a moving map, and old ones dropped if there are too many', async () => {
   const base = await start()
   const region = (lat: number, zoom = 10) => ({ northEast: { lat: lat + 1, lng: 1 }, southWest: { lat, lng: 0 }, zoom })
   async function see(from: number, count: number) {

@@ -4,7 +4,7 @@ import { createApp, h, nextTick, reactive } from 'vue'
 import { backStack, bindGoBack } from '../../core/navigation/backStack'
 import BackButton from './BackButton.vue'
 
-test('a new id puts the arrow before what was opened since, and one listener is all it has', async () => {
+test('a new backUniqueId puts the arrow before listeners that were added since, and it has only one listener', async () => {
   const back = vi.fn()
   const props = reactive({ backUniqueId: 1, onBack: back })
   const app = createApp(() => h(BackButton, props))

@@ -5,7 +5,7 @@ import { on } from '../../core/events'
 import { pullDownRefresh } from '../../core/navigation/pullDownRefresh'
 import PullDownRefresh from './PullDownRefresh.vue'
 
-test('every pull begins anew, also after one that the page has cut short', async () => {
+test('every pull starts from zero, also after an interrupted one', async () => {
   const refresh = vi.fn()
   on('refresh', refresh)
   createApp(PullDownRefresh).mount(document.createElement('div'))

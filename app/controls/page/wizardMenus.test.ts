@@ -33,7 +33,7 @@ beforeEach(async () => {
   await useLanguage('en')
 })
 
-test('a step opens once the last changes are saved, and not when they are refused', async () => {
+test('a step opens after the changes are saved, but not if saving has failed', async () => {
   const answers = [false, true]
   const beforeChanging = () => new Promise<boolean>((resolve) => setTimeout(() => resolve(answers.shift()!)))
   const [, , reports] = buttons(WizardMenu, { items: steps(0), beforeChanging })
@@ -45,7 +45,7 @@ test('a step opens once the last changes are saved, and not when they are refuse
   }
 })
 
-test('arrow keys go round the steps that can be opened, and open none', () => {
+test('arrow keys move the focus between the enabled steps without opening them', () => {
   const [project, , reports] = buttons(WizardMenu, { items: steps(0) })
   project.focus()
   const reached = ['ArrowRight', 'ArrowRight', 'ArrowLeft'].map((key) => {
@@ -60,7 +60,7 @@ test.each([
   [0, '', ['QV.NEXTA'], 'MENU.REPORTS'],
   [2, '', ['QV.PREVA'], 'MENU.PROJECT'],
   [2, '?parentprojectid=4', ['QV.PREVA', 'MENU.PROJECT'], 'MENU.PROJECT'],
-])('on step %d of /%s the foot shows %j', async (active, query, texts, first) => {
+])('at step %d of /%s, the bottom bar shows %j', async (active, query, texts, first) => {
   await router.push(`/${query}`)
   const shown = buttons(FooterWizardMenu, { items: steps(active) })
   expect(shown.map((button) => button.textContent)).toEqual(texts)

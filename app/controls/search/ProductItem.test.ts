@@ -11,7 +11,7 @@ function draw(item: Partial<Product>) {
   return [text('.about')!.replace(/\s+/g, ' '), text('.price'), place.querySelector('.project-status')?.classList[1]]
 }
 
-test('an item shows its price, or else what it is, and how well the source of a public one is known', () => {
+test('an item shows its price or its description, and a public one how reliable its source is', () => {
   const open = { accessRight: ItemAccess.Public }
   const cases: [Partial<Product>, ...(string | undefined)[]][] = [
     [{ value: { estimatedUnitPrice: 54.9, sourceDescription: 'Home Store' } }, 'PaintHome Store', '$54.90', undefined],
