@@ -49,7 +49,7 @@ beforeEach(() => {
   }))
 })
 
-test('a burst of changes is one request; what is typed while it is on its way stays and goes out next', async () => {
+test('quick changes become one request; text typed during that request is kept and sent next', async () => {
   const { editing, project } = opened()
   project.name = '1'
   const first = editing.projectChanged()
@@ -72,7 +72,7 @@ test('a burst of changes is one request; what is typed while it is on its way st
   expect([project.name, requests]).toEqual(['130', []])
 })
 
-test('the number that is typed stays while the record beside the invoice takes its new style', async () => {
+test('a number typed while the new style of an invoice is being saved is kept', async () => {
   const { editing, project, records } = opened({ typeId: 1, isInvoice: true, template: { code: 'plain' } })
   records.invoice = { id: 7, name: '12', template: { code: 'plain' } }
   let answer = (_: object) => {}
@@ -87,7 +87,7 @@ test('the number that is typed stays while the record beside the invoice takes i
   expect(project.name).toBe('2031')
 })
 
-test('a refused save says why, keeps what was typed and is tried again; a number that is taken is given up', async () => {
+test('a failed save keeps the typed text and can be repeated; a number that is already in use is undone', async () => {
   const { editing, project } = opened()
   project.description = 'Porch'
   editing.projectChanged()
@@ -105,7 +105,7 @@ test('a refused save says why, keeps what was typed and is tried again; a number
   expect(project).toMatchObject({ name: '12', description: 'Porch' })
 })
 
-test('what is typed into an estimate that a colleague has sent goes into its next version, or nowhere', async () => {
+test('changes of an estimate that a colleague has sent go into its next version, or are undone', async () => {
   const sent = { ...stored, isFrozen: true, status: ProjectStatus.Sent }
   vi.spyOn(shoppingListService, 'getShoppingItems').mockImplementation(async () => ({ ...sent }))
   const makeVersion = vi.spyOn(projectService, 'newProject')
@@ -121,7 +121,7 @@ test('what is typed into an estimate that a colleague has sent goes into its nex
   }
 })
 
-test('an estimate that its client has accepted meanwhile is edited by nobody who has not read so', async () => {
+test('if the client has accepted the estimate meanwhile, the user is asked before editing it', async () => {
   const makeVersion = vi.spyOn(projectService, 'newProject').mockImplementation(async (project, { seenStatus } = {}) => {
     if (seenStatus !== ProjectStatus.Accepted) throw { status: 409, data: { code: 'status_changed', status: ProjectStatus.Accepted } }
     return { ...project, isFrozen: false, status: ProjectStatus.Draft }

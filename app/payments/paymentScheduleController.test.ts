@@ -28,18 +28,18 @@ test.each([
   ['the deposit is paid: the first row is next', 300, ['fixed', false, false], 200],
   ['a row is paid', 500, ['paid', 'fixed', false], 200],
   ['all rows are paid: the balance is next', 800, ['paid', 'paid', 'fixed'], 200],
-  ['more than that', 900.1, ['paid', 'paid', 'fixed'], 99.9],
+  ['a part of the balance is paid', 900.1, ['paid', 'paid', 'fixed'], 99.9],
 ])('%s', async (_name, paid, expected, balance) => {
   const { view, ticks } = await schedule({ paid })
   expect([ticks(), view.balance()]).toEqual([expected, balance])
 })
 
-test('parts that were written before the total became smaller ask a client for no more than that', async () => {
+test('after the total was reduced, the scheduled payments ask the client for no more than the new total', async () => {
   const { view } = await schedule({ paid: 300, total: 700, deposit: 300, depositMode: DepositMode.Amount })
   expect([view.rows().map(({ due }) => due), view.balance()]).toEqual([[200, 200], 0])
 })
 
-test('a tick takes along what comes before it, and drops what comes after it', async () => {
+test('ticking a payment includes all before it, and unticking one removes all after it', async () => {
   const { view, change, ticks } = await schedule({ paid: 300 })
   view.check(true)
   expect(ticks()).toEqual(['fixed', true, true])
@@ -49,12 +49,12 @@ test('a tick takes along what comes before it, and drops what comes after it', a
   expect(change.mock.lastCall![0]).toMatchObject({ balanceChecked: false, balanceAmount: 0 })
 })
 
-test('one payment has no rows, whatever was written before; a deposit above the total leaves less than nothing', async () => {
+test('a schedule with a single payment has no rows, and a deposit above the total makes the balance negative', async () => {
   const { view } = await schedule({ deposit: 1200, depositMode: DepositMode.Amount }, [200], PaymentScheduleType.Full)
   expect([view.rows(), view.balance()]).toEqual([[], -200])
 })
 
-test('each row that was typed into is saved, also before rows are read anew, and a refused one goes out again', async () => {
+test('all edited rows are saved before the rows are reloaded, and a refused row is sent again', async () => {
   const save = vi.spyOn(paymentsService, 'updatePaymentScheduleDetail').mockResolvedValue({} as never)
   vi.spyOn(paymentsService, 'deletePaymentScheduleDetail').mockResolvedValue(undefined)
   const { view } = await schedule({ showHeader: true })

@@ -32,7 +32,7 @@ function entry(options: EntryOptions = {}, more: object = {}) {
   return { view, added, type: async (text: string) => { view.typeName(text); await vi.advanceTimersByTimeAsync(250) } }
 }
 
-test('Enter takes the item of that very name or the row that the arrows have reached, else what was typed', async () => {
+test('Enter chooses the item with exactly the typed name or the highlighted row, otherwise the typed text', async () => {
   const cases = [
     { text: 'Board', moves: [], name: 'Board', price: 9, unit: 'length-ft' },
     { text: 'board', moves: [], name: 'board', price: null, unit: null },
@@ -54,7 +54,7 @@ test('Enter takes the item of that very name or the row that the arrows have rea
   }
 })
 
-test('what is worded anew stays the same item, an emptied name begins another one', async () => {
+test('rewording the name keeps the catalogue item, emptying it removes the item', async () => {
   async function itemsOf({ view, type }: ReturnType<typeof entry>, texts: string[]) {
     const items = []
     for (const text of texts) {
@@ -70,7 +70,7 @@ test('what is worded anew stays the same item, an emptied name begins another on
   expect(await itemsOf(added, ['Board, sawn', 'Nails', 'Board, sawn'])).toEqual([7, undefined, undefined])
 })
 
-test('an answer that comes when the user has gone on changes nothing', async () => {
+test('a search result that arrives after the user has gone on is ignored', async () => {
   const { view, type } = entry()
   await type('cedar')
   view.choose(catalogue[1])
@@ -81,7 +81,7 @@ test('an answer that comes when the user has gone on changes nothing', async () 
   expect([view.step, view.isListOpen, view.entry.product]).toEqual(['quantity', false, undefined])
 })
 
-test('steps that are hidden are left out; a line needs a name, a choice something that exists', async () => {
+test('hidden steps are skipped; a line needs a name, and a selection an existing item', async () => {
   const job = entry({ hidePrice: true })
   job.view.goTo('quantity')
   job.view.next()
@@ -104,7 +104,7 @@ test('steps that are hidden are left out; a line needs a name, a choice somethin
   expect(choice.added).toMatchObject([{ name: 'Board, cedar' }])
 })
 
-test('the list opens with all entries whatever stands in the field, and looks elsewhere at once', async () => {
+test('the list opens with all items whatever the field contains, and searches again when the source changes', async () => {
   const { view } = entry({}, { known: { name: 'Old name' } })
   view.toggleList()
   await vi.advanceTimersByTimeAsync(0)
@@ -116,7 +116,7 @@ test('the list opens with all entries whatever stands in the field, and looks el
   expect(view.isListOpen).toBe(false)
 })
 
-test('while there are no items of one\'s own, an entry looks at all of them', async () => {
+test('all sources are searched while the business has no items of its own', async () => {
   vi.mocked(productService.searchProducts).mockImplementation(async ({ selector }) => (selector === 'private,team,!public' ? [] : catalogue))
   itemProvider.value = ItemProvider.MyItems
   const { view, type } = entry()

@@ -9,9 +9,9 @@ import { itemLine } from './itemLine'
 const { Accepted, Sent, Viewed } = ProjectStatus
 
 test.each([
-  ['only looked at it', Viewed, 0, Viewed],
-  ['has accepted it, which the business reads', Accepted, 1, Accepted],
-])('an item is changed in a sent estimate though its client meanwhile %s', async (_, now, asked, kept) => {
+  ['has viewed it', Viewed, 0, Viewed],
+  ['has accepted it, after a question to the user', Accepted, 1, Accepted],
+])('an item of a sent estimate can be changed if the client meanwhile %s', async (_, now, asked, kept) => {
   vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ id: 7, typeId: 0, status: Sent, isFrozen: true, items: [{ id: 3 }] })
   const change = vi.spyOn(shoppingListService, 'updateShoppingItem').mockResolvedValue({} as never)
   const made: Project[] = []

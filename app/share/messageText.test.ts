@@ -15,7 +15,7 @@ const cases: [ShareOptions, string][] = [
 ]
 test.each(cases)('%o is a message of the kind %s', (options, kind) => expect(messageKind(options)).toBe(kind))
 
-test('a text is filled in, and what users wrote is taken as it stands', () => {
+test('placeholders are replaced by names, amounts and dates, without interpreting what users wrote', () => {
   const options: ShareOptions = {
     client: { name: 'A $& B' } as never, project: { name: '2031' }, business: { name: 'Roy & Sons' },
     payment: { amount: -25, paymentType: 'cash', paidOn: '2026-10-14T09:05' },

@@ -10,7 +10,7 @@ const save = vi.spyOn(contractService, 'saveContract')
 const done = vi.fn()
 beforeEach(() => { vi.clearAllMocks() })
 
-test('a document keeps its own text; what is not there yet or was deleted is never written over', async () => {
+test('a document keeps its own contract text, also if the contract could not be loaded at first or was deleted', async () => {
   const project = { contractId: 7, contract: 'As sent' }
   get.mockRejectedValueOnce({ status: -1 }).mockResolvedValueOnce({ id: 7, name: 'Roofs', contract: 'Newer', def: true })
   const editor = contractEditor({ project }, done)
@@ -29,7 +29,7 @@ test('a document keeps its own text; what is not there yet or was deleted is nev
   expect([project, done.mock.calls.length]).toEqual([{ contractId: 8, contract: 'As sent' }, 1])
 })
 
-test('a contract that could not be saved stays open and is stored once; hiding takes it off the document', async () => {
+test('a contract that could not be saved stays open and is created once; hide() removes it from the document', async () => {
   const project = { contractId: null as number | null, contract: null as string | null }
   const editor = contractEditor({ project }, done)
   editor.choose({})

@@ -43,10 +43,10 @@ const { Estimate, Invoice } = ProjectType
 test.each<[string, Project, 'sign-client' | 'sign-contractor', number, string[]]>([
   ['a draft is frozen first, after two questions', { ...own, typeId: Estimate, status: Status.Draft }, 'sign-client', 2,
     ['freeze', 'scrub-client 4 5', 'accept', 'callback']],
-  ['what was paid stays paid', { ...own, typeId: Estimate, status: Status.Paid, isFrozen: true }, 'sign-client', 0, ['scrub-client 4 5', 'callback']],
+  ['a paid estimate keeps its status', { ...own, typeId: Estimate, status: Status.Paid, isFrozen: true }, 'sign-client', 0, ['scrub-client 4 5', 'callback']],
   ['invoices are not accepted', { ...own, typeId: Invoice, status: Status.Viewed, isFrozen: true }, 'sign-client', 0, ['scrub-client 4 5', 'callback']],
   ['a client signs once', { ...own, typeId: Estimate, status: Status.Sent, isFrozen: true, signClient: { scrubId: 1 } }, 'sign-client', 0, []],
-  ['what was declined is not signed', { ...own, typeId: Estimate, status: Status.Declined }, 'sign-contractor', 0, []],
+  ['a declined estimate cannot be signed', { ...own, typeId: Estimate, status: Status.Declined }, 'sign-contractor', 0, []],
   ['nobody signs for another business', { ...own, ownedSameTeam: false, status: Status.Sent }, 'sign-contractor', 0, []],
   ['the business signs its draft', { ...own, status: Status.Draft }, 'sign-contractor', 0, ['scrub-contractor 4 5', 'callback']],
 ])('%s', async (_, project, event, questions, expected) => {
@@ -56,7 +56,7 @@ test.each<[string, Project, 'sign-client' | 'sign-contractor', number, string[]]
   expect(confirm).toHaveBeenCalledTimes(questions)
 })
 
-test('a signature that could not be stored is said, and the same one can be sent again', async () => {
+test('if a signature could not be saved, an error is shown, and the same signature can be sent again', async () => {
   save.mockRejectedValueOnce({ status: -1 })
   const { called, sign } = screen({ ...own, typeId: Estimate, status: Status.Sent, isFrozen: true })
   sign('sign-client')

@@ -10,7 +10,7 @@ import { capturePositions } from './position'
 const getGPSLocation = vi.hoisted(() => vi.fn())
 vi.mock('../controls/maps/gpsLocation', () => ({ getGPSLocation }))
 
-test('a job that begins waits for its new status until the position is stored', async () => {
+test('when a job begins, its new status waits until the position is stored', async () => {
   getGPSLocation.mockResolvedValue({ lat: 45.4, lng: -75.7 })
   const place = (more: Partial<FormElement>): FormElement => ({ __type: ElementType.GPSLocation, ...more })
   const children = [place({ auto: true }), place({}), place({ auto: true, value: true })]

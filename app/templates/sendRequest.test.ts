@@ -5,7 +5,7 @@ import { endPopup } from '../core/dialogs/messages'
 import { http } from '../core/http/http'
 import { sendRequest } from './sendRequest'
 
-test('a request that failed on its way goes on with what exists, and with the newest answers', async () => {
+test('retrying a failed request for proposals uses the records that exist already, with the newest answers', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const made: string[] = []
   let isDown = true
@@ -33,7 +33,7 @@ test('a request that failed on its way goes on with what exists, and with the ne
   expect(made).toEqual(['client', 'project', 'projectmerge/7', 'project/7', 'request', 'projectmerge/7 again 3', 'project/7', 'request'])
 })
 
-test('a request that went out without an answer is sent again only with other words', async () => {
+test('a request whose response was lost is sent again only if its answers have changed', async () => {
   const sendings: unknown[] = []
   vi.spyOn(http, 'get').mockImplementation(async (url) => (url.startsWith('project/') ? { status: ProjectStatus.BidRequested } : '5'))
   vi.spyOn(http, 'post').mockImplementation(async (url) => {

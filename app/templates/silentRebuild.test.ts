@@ -20,7 +20,7 @@ function template() {
   return { project, answers, questions: project.design!.children! }
 }
 
-test('answers typed during a calculation stay and begin one more, not one each', async () => {
+test('answers typed during a calculation are kept, and start only one more calculation', async () => {
   const { project, answers, questions } = template()
   const first = silentRebuild(-1, project)
   questions[0].value = 4
@@ -44,7 +44,7 @@ test('answers typed during a calculation stay and begin one more, not one each',
   expect(project).toMatchObject({ priceDirty: false, estimatedCost: 20 })
 })
 
-test('a failed calculation says why, leaves the last lines, and the next one runs', async () => {
+test('a failed calculation returns the error and keeps the last lines, and the next one still runs', async () => {
   const { project, answers } = template()
   project.items = [{ name: 'Board' }]
   const failed = silentRebuild(-1, project)

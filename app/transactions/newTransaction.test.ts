@@ -9,7 +9,7 @@ test.each([
   [{ projectId: 12 }, {}, { projectId: 12, clientId: 3 }],
   [{ projectId: 9 }, {}, { projectId: 9 }],
   [{}, {}, {}],
-])('a new expense for %j begins where the last one was, of whose project is left %j', async (request, project, place) => {
+])('a new expense for %j starts with document and client of the last one, unless that document was deleted: %j', async (request, project, place) => {
   authPersistence.setUserValue(hereAlone('ExpenseLastProjectId'), 12)
   authPersistence.setUserValue(hereAlone('ExpenseLastClientId'), 3)
   vi.spyOn(projectService, 'getProjectItem').mockResolvedValue(project)

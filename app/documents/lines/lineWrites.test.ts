@@ -6,7 +6,7 @@ import { alert, endPopup, popup } from '../../core/dialogs/messages'
 import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
-test('a refused price is taken back by who gives it up, and not by the next message', async () => {
+test('a refused price is undone if the user cancels the retry, but not if another message replaces the question', async () => {
   const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockRejectedValue({ status: 500 })
   const fetchProject = vi.fn()
   const means = {

@@ -9,7 +9,7 @@ test.each([
   ['of a line', 200, 0],
   ['of a credit', 0, -50],
   ['of both, the credit being larger', 20, -50],
-])('what stands under the lines comes to the total, with a discount %s', (_, sold, returned) => {
+])('the rows below the lines add up to the total, with a discount %s', (_, sold, returned) => {
   const details = [{ name: 'HST', rate: 13, enable: true }]
   const own = (customPrice: number) => ({ productId: 1, customQuantity: 1, customPrice, tax: { discount: 10, details } })
   const items = [{ productId: 1, customQuantity: 1, customPrice: 100 }, own(sold), own(returned)]
@@ -23,7 +23,7 @@ test.each([
 
 test.each([
   [0, 150, 250], [100, 150, 250], [450, 150, 250], [1000, 500, 0], [450, 500, 450],
-])('deposit, parts and balance come to the total, too, when $%d are paid and the last part is $%d', (paidAmount, amount, last) => {
+])('deposit, scheduled payments and balance add up to the total if $%d are paid and the last payment is $%d', (paidAmount, amount, last) => {
   const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount }] }
   const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
   const items = [{ productId: 1, customQuantity: 1, customPrice: 1000 }]
@@ -33,7 +33,7 @@ test.each([
   expect(rows.filter(({ amount, isPart }) => isPart && !amount), 'parts without an amount').toEqual([])
 })
 
-test('a client reads the rate of a discount where it holds for the whole subtotal', () => {
+test('clients see the percentage of a discount only if it applies to the whole subtotal', () => {
   const tax = { discount: 10, details: [] }
   const rateOf = (items: object[], place = { readOnly: true, printPreview: true }) =>
     totalRows(recomputeTotals({ items: items as ShoppingItem[], tax }), { tax, ...place }).find(({ amount }) => amount! < 0)?.rate
