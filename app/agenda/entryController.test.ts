@@ -26,11 +26,11 @@ function popupOf(entry: CalendarEntry, { isAgenda = false, save = vi.fn(async (s
 }
 
 test.each([
-  ['clock-in begins at the minute', {}, 'start', { startDate: at('10:41:00').toISOString(), durationSec: null }],
-  ['clock-out pays no pause', { id: 1, startDate: at('08:04:00'), pauseDurationSec: 900 }, 'stop', { durationSec: 142 * 60, pauseDurationSec: 900 }],
-  ['a young timer counts to the second', { id: 1, startDate: at('10:40:00') }, 'stop', { durationSec: 80 }],
-  ['one that was forgotten ends after a day', { id: 1, startDate: at('08:00:00').getTime() - 30 * 3_600_000, pauseDurationSec: 600 }, 'stop', { durationSec: 85_800 }],
-  ['a pause ends and the timer goes on', { id: 1, startDate: at('08:00:00'), pauseDurationSec: 60, lastPauseDate: at('10:31:20') }, 'resume',
+  ['a new timer starts at the full minute', {}, 'start', { startDate: at('10:41:00').toISOString(), durationSec: null }],
+  ['stopping a timer subtracts its pauses', { id: 1, startDate: at('08:04:00'), pauseDurationSec: 900 }, 'stop', { durationSec: 142 * 60, pauseDurationSec: 900 }],
+  ['a timer of less than 15 minutes is counted to the second', { id: 1, startDate: at('10:40:00') }, 'stop', { durationSec: 80 }],
+  ['a forgotten timer ends a day after its start', { id: 1, startDate: at('08:00:00').getTime() - 30 * 3_600_000, pauseDurationSec: 600 }, 'stop', { durationSec: 85_800 }],
+  ['resuming a timer adds the pause, and the timer keeps running', { id: 1, startDate: at('08:00:00'), pauseDurationSec: 60, lastPauseDate: at('10:31:20') }, 'resume',
     { durationSec: null, pauseDurationSec: 660, lastPauseDate: null }],
 ])('%s', async (_, entry, step, stored) => {
   const { view, save, close } = popupOf(entry)
@@ -44,7 +44,7 @@ test.each([
   ['paused', { lastPauseDate: at('09:00:00').toISOString() }, { durationSec: 3600 }],
   ['paused for a while', { pauseDurationSec: 1800 }, { durationSec: 131 * 60, pauseDurationSec: 1800 }],
   ['stopped', { durationSec: 1200 }, { durationSec: 1200 }],
-])('a timer that another device has %s since is clocked out from there, and other actions leave it so', async (_, there, stored) => {
+])('a timer that another device has %s is stopped from that state, and saved unchanged by other actions', async (_, there, stored) => {
   const log = { id: 1, startDate: at('08:00:00').toISOString() }
   const { view, save } = popupOf(log)
   vi.mocked(timesheetService.getWorkLog).mockResolvedValue([{ ...log, ...there }])
@@ -54,7 +54,7 @@ test.each([
   expect(save.mock.calls.map(([sent]) => sent)).toMatchObject([{ ...stored, comment: 'North side' }, there])
 })
 
-test('work, pause and end stay consistent however they are corrected', () => {
+test('work time, pause and end stay consistent after each correction', () => {
   const log: CalendarEntry = { id: 1, startDate: at('09:00:00'), durationSec: 8 * 3600 }
   setPause(log, 1800, new Date())
   expect([log.durationSec, clock(endOf(log, false))]).toEqual([7.5 * 3600, '17:00'])
@@ -72,13 +72,13 @@ test('work, pause and end stay consistent however they are corrected', () => {
   expect([view.mainAction, view.entry]).toMatchObject(['save', { durationSec: 3000, pauseDurationSec: 1800, lastPauseDate: null }])
 })
 
-test('the end of a night is picked by its clock time alone', () => {
+test('for work at night, an end time before the start counts as the next day', () => {
   const [start, nextDay] = [at('22:30:00'), (time: string) => new Date(`2026-10-16T${time}`)]
   const ends = [nextDay('01:15:00'), at('01:15:00'), nextDay('23:45:00'), at('21:00:00')].map((picked) => endAt(picked, start))
   expect(ends).toEqual([nextDay('01:15:00'), nextDay('01:15:00'), at('23:45:00'), start])
 })
 
-test('hours that begin with the service of the last ones are billed at its price; those of a visitor have no salary', async () => {
+test('new hours take the price of their service and the default rate of the member; visitors have no rate', async () => {
   vi.spyOn(productService, 'getCustomItem').mockResolvedValue({ label: 'Plumbing', customItemPrice: 95 })
   const getRate = vi.spyOn(timesheetService, 'getDefaultRate').mockResolvedValue(31.5)
   const { view } = popupOf({ userId: 2, productMappingId: 4 })
@@ -90,7 +90,7 @@ test('hours that begin with the service of the last ones are billed at its price
   expect(getRate).toHaveBeenCalledOnce()
 })
 
-test('a client and a service that the user may not see are not asked for, and stay', async () => {
+test('a client and a service that the user may not see stay in the entry', async () => {
   const [getItem, getClient] = [vi.spyOn(productService, 'getCustomItem'), vi.spyOn(clientService, 'getClient')]
   for (const spy of [getItem, getClient]) spy.mockReset().mockRejectedValue({ status: 404 })
   const { view } = popupOf({ id: 1, startDate: at('08:00:00'), clientId: 3, productMappingId: 4, productMappingName: 'Plumbing' })
@@ -100,7 +100,7 @@ test('a client and a service that the user may not see are not asked for, and st
   expect(getClient).not.toHaveBeenCalled()
 })
 
-test('what is refused stays open as it was typed, and other actions leave a timer alone', async () => {
+test('after a failed save, the popup stays open with the typed text; other actions do not stop the timer', async () => {
   const save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => sent).mockRejectedValueOnce({ status: 500 })
   const { view, close } = popupOf({ id: 1, startDate: at('08:00:00') }, { save })
   view.entry.comment = 'North side'
@@ -111,7 +111,7 @@ test('what is refused stays open as it was typed, and other actions leave a time
   expect(close).toHaveBeenCalledOnce()
 })
 
-test('a new appointment takes half an hour and can last no less than a minute; stored by an action, it is not made twice', async () => {
+test('a new appointment lasts half an hour by default, at least a minute, and gets its id when an action saves it', async () => {
   const save = vi.fn(async (sent: CalendarEntry): Promise<unknown> => ({ ...sent, id: 7 }))
   const { view } = popupOf({ startDate: at('10:07:00') }, { isAgenda: true, save })
   expect([view.entry.durationSec, view.canSave, view.isChanged()]).toEqual([1800, true, false])
@@ -122,7 +122,7 @@ test('a new appointment takes half an hour and can last no less than a minute; s
   expect([view.entry.id, view.isChanged()]).toEqual([7, false])
 })
 
-test('a question about a series or a job that is put away deletes nothing', async () => {
+test('closing the question about a series or a job deletes nothing', async () => {
   for (const item of [{ serieId: 4 }, { projectId: 3 }]) {
     const asked = askWhatToDelete(item)
     endPopup(popup.shown!.close)

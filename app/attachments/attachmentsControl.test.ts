@@ -17,7 +17,7 @@ const address = 'https://bildora.example/vostrand/m/v2/upload/photo?convert=1'
 
 beforeEach(() => { vi.clearAllMocks() })
 
-test('files that could not be sent are sent again, as the same upload, and then stand in the list', async () => {
+test('a retry sends the same files with the same upload key, then adds them to the list', async () => {
   const owner = { type: 'form', id: 'a b', refId: 5, images: [] }
   const added = vi.fn()
   const { files } = attachmentsControl(owner, { added })
@@ -39,7 +39,7 @@ test('files that could not be sent are sent again, as the same upload, and then 
   expect(added.mock.calls).toEqual([[1]])
 })
 
-test('photos of the gallery are linked one by one; a failure keeps those that are there and goes on with the others', async () => {
+test('photos of the gallery are added one by one; a retry continues with the photo that failed', async () => {
   const owner = { type: 'project', id: 7, images: [] }
   const linked = vi.fn()
   post.mockResolvedValueOnce({ id: 11 }).mockRejectedValueOnce(lost)
@@ -81,10 +81,10 @@ test('a frozen document is copied before it changes, and the change goes to the 
 })
 
 test.each<[string, boolean, Partial<NativeUpload>, string[]]>([
-  ['a phone that allows no pictures says so', false, {}, ['refused']],
-  ['a picture that was sent is taken over', true, { code: 200, data: { id: 3 } }, [address, 'done']],
-  ['whoever chooses nothing hears nothing', true, { code: 404 }, [address]],
-  ['a failure is said', true, { code: 500 }, [address, 'shown']],
+  ['a refused permission is shown', false, {}, ['refused']],
+  ['an uploaded picture is added', true, { code: 200, data: { id: 3 } }, [address, 'done']],
+  ['no message appears if the user chooses nothing', true, { code: 404 }, [address]],
+  ['a failed upload is shown', true, { code: 500 }, [address, 'shown']],
 ])('%s', async (_, isGranted, answer, expected) => {
   const heard: string[] = []
   vi.spyOn(permissionsError, 'handlePermissionsError').mockImplementation(() => { heard.push('refused') })

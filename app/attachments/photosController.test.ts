@@ -21,7 +21,7 @@ beforeEach(() => {
   getPhotos.mockReset()
 })
 
-test.each([[false, 20], [true, 19]])('photos come page by page, the first with room for the buttons (app: %s)', async (isApp, first) => {
+test.each([[false, 20], [true, 19]])('photos are loaded page by page; the first page leaves room for the buttons (app: %s)', async (isApp, first) => {
   vi.spyOn(nativeBridge, 'isApp').mockReturnValue(isApp)
   getPhotos.mockResolvedValueOnce(pool(first))
   const view = start()
@@ -32,7 +32,7 @@ test.each([[false, 20], [true, 19]])('photos come page by page, the first with r
   expect(getPhotos.mock.calls).toEqual([[{ sortOrder: 1, skip: 0, take: first }], [{ sortOrder: 1, skip: first, take: 21 }]])
 })
 
-test('a page that was asked for before the gallery was read anew does not count', async () => {
+test('a response that arrives after the gallery was reloaded is ignored', async () => {
   getPhotos.mockResolvedValueOnce(pool(20))
   const view = start()
   await vi.waitFor(() => expect(view.photos).toHaveLength(20))
@@ -46,7 +46,7 @@ test('a page that was asked for before the gallery was read anew does not count'
   expect(view.photos).toEqual(pool(3, 50).photos)
 })
 
-test('a full selection gives up its oldest, and a second press its photo', () => {
+test('selecting too many photos drops the oldest one, and a second click deselects a photo', () => {
   getPhotos.mockResolvedValue(pool(0))
   const view = start(2)
   for (const id of [1, 2, 3, 2]) view.toggle(id)
@@ -55,7 +55,7 @@ test('a full selection gives up its oldest, and a second press its photo', () =>
   expect(view.selected).toEqual([4, 5])
 })
 
-test('whoever may not see photos asks for none', () => {
+test('photos are not requested for users who may not see them', () => {
   setUserProfile({ ...guestProfile(''), photos: AccessRight.Hidden })
   expect(start().photos).toEqual([])
   expect(getPhotos).not.toHaveBeenCalled()

@@ -18,7 +18,7 @@ beforeEach(() => {
   vi.spyOn(authService, 'getSignInProviders').mockResolvedValue([])
 })
 
-test('a double click sends one sign-in; then the password is forgotten and the screen behind loads anew', async () => {
+test('a double click signs in once; then the password is cleared and the screen refreshed', async () => {
   const logIn = vi.spyOn(authService, 'logIn').mockResolvedValue()
   const refresh = vi.fn()
   const off = on('refresh', refresh)
@@ -35,7 +35,7 @@ test.each([
   [{ status: 400, data: { ModelState: { 'model.Password': ['Short.', 'Plain.'] } } }, { password: 'Short.' }],
   [{ status: 400, data: { ModelState: { 'model.Email': ['Taken.'], 'model.ConfirmPassword': ['Differs.'] } } }, { email: 'Taken.', confirmPassword: 'Differs.' }],
   [{ status: 400, data: { ModelState: { 'model.Country': ['Unknown country.'] } } }, { email: 'Unknown country.' }],
-])('a refusal is said where it belongs: %j', async (failure, errors) => {
+])('an error from the server is shown at the field that it concerns: %j', async (failure, errors) => {
   vi.spyOn(authService, 'createAccount').mockRejectedValue(failure)
   const { form } = createAccountController(model, close)
   await form.submit()
@@ -43,7 +43,7 @@ test.each([
   expect([form.busy, form.model.password, close.mock.calls.length]).toEqual([false, 'paintbrush', 0])
 })
 
-test('a server that wants a person gets a captcha\'s token; without one the first refusal stands', async () => {
+test('if the server asks for a captcha, its token is sent; without a token, the error stays', async () => {
   const createAccount = vi.spyOn(authService, 'createAccount')
     .mockRejectedValue({ status: 400, data: { recaptchatRequired: true, error_description: 'Are you a person?' } })
   const { form } = createAccountController(model, close, { hideConfirmPassword: true })

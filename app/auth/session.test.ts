@@ -31,7 +31,7 @@ beforeEach(() => {
   freshPage()
 })
 
-test('a refreshed account keeps the tokens and the place that its answer leaves out', async () => {
+test('refreshing the account keeps tokens and location that are missing in the response', async () => {
   await signIn(maya)
   const heard = vi.fn()
   const off = on('login-changed', (change) => heard({ ...change, userName: authPersistence.getUserName(), locationName: userService.getLocationName() }))
@@ -42,7 +42,7 @@ test('a refreshed account keeps the tokens and the place that its answer leaves 
   expect(heard).toHaveBeenCalledWith(expect.objectContaining({ userName: 'maya', locationName: 'Ottawa', noClear: true }))
 })
 
-test('an account answer that comes after the user has left signs nobody in', async () => {
+test('a response about the account is ignored after signing out', async () => {
   await signIn(maya)
   const ask = vi.spyOn(http, 'send').mockImplementation(async () => {
     authService.logOut()
@@ -54,7 +54,7 @@ test('an account answer that comes after the user has left signs nobody in', asy
   expect(ask).toHaveBeenCalledOnce()
 })
 
-test('who was signed out signs in once, though several requests were refused', async () => {
+test('several refused requests cause only one new sign-in', async () => {
   await signIn(maya)
   const refresh = vi.spyOn(tokenRefresher, 'refresh').mockImplementation(async () => {
     await signIn({ ...maya, access_token: 'a2' })
@@ -65,7 +65,7 @@ test('who was signed out signs in once, though several requests were refused', a
   expect([refresh.mock.calls.length, dialogStack.dialogs.length]).toEqual([1, 0])
 })
 
-test('whoever signs in next finds nothing of the former user, and the screens as they were', async () => {
+test('the next user finds no data of the former one, but the remembered tabs stay', async () => {
   const traces = ['UserProfile', 'ExpenseLastProjectId', 'CalcHistory']
   const leave = () => {
     authPersistence.setUserProfile({})
@@ -93,7 +93,7 @@ test('whoever signs in next finds nothing of the former user, and the screens as
   expect(authPersistence.getEmailBodyV2(3)).toBe('x')
 })
 
-test('a guest who signs in goes on with what they were writing', async () => {
+test('unsent texts of a guest are kept after signing in', async () => {
   const text = unsent<string>(() => 'client/12')
   text.value = 'The key is under the mat'
   await signIn(maya)
@@ -102,7 +102,7 @@ test('a guest who signs in goes on with what they were writing', async () => {
   expect(text.value).toBeNull()
 })
 
-test('who got no answer to the new account goes on with it, and another address makes another one', async () => {
+test('a retry after a lost response continues with the same new account; another address creates another one', async () => {
   let isLost = true
   const post = vi.spyOn(http, 'post').mockImplementation(async (url) => {
     if (url === 'Token' && isLost) throw new Error('Lost')
@@ -119,7 +119,7 @@ test('who got no answer to the new account goes on with it, and another address 
   expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3])
 })
 
-test('another tab signs in as somebody else: this one follows, and draws its screen anew', async () => {
+test('if another user signs in in another tab, this tab follows and rebuilds its screen', async () => {
   await signIn(maya)
   const heard = vi.fn()
   const off = on('login-changed', (change) => heard({ ...change, userName: authPersistence.getUserName(), locationName: userService.getLocationName() }))

@@ -23,13 +23,13 @@ function timesheetOf(userId: string | null, ...logs: { userId: number, startDate
   return [...[...place.querySelectorAll('.work')].map((entry) => !!entry.querySelector('.steps')), !!place.querySelector('.clock-in')]
 }
 
-test('who sees the timers of colleagues has the buttons of their own', () => {
+test('users who see the timers of colleagues have buttons only for their own', () => {
   setUserProfile({ timesheet: AccessRight.ViewAll } as UserProfile)
   expect(timesheetOf('2', { userId: 1, startDate: '2026-10-15T00:10:00' })).toEqual([false, true])
   expect(timesheetOf('2', { userId: 2, startDate: '2026-10-15T00:10:00' })).toEqual([true, false])
 })
 
-test('a timer that runs since the evening before is stopped today, and no second one begins, nor for a visitor', () => {
+test('a timer running since the evening before can be stopped today, and no second one started, also by visitors', () => {
   setUserProfile({} as UserProfile)
   expect(timesheetOf(null, { userId: 7, startDate: '2026-10-15T00:10:00' })).toEqual([true, false])
   expect(timesheetOf('2', { userId: 2, startDate: '2026-10-14T22:30:00' })).toEqual([true, false])

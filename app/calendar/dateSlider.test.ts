@@ -21,7 +21,7 @@ function strip(view?: string) {
   return { props, slider, told, drag }
 }
 
-test('a finger moves the week to the side, and down opens a list that leads back to the selected day', () => {
+test('dragging sideways changes the week; dragging down opens a list, which closes at the selected day', () => {
   const week = strip()
   week.drag(-80, 0)
   expect(week.told).toEqual({ selected: 21, range: [18, 25] })
@@ -38,7 +38,7 @@ test('a finger moves the week to the side, and down opens a list that leads back
   expect([list.slider.strip.isOpen, list.told]).toEqual([false, { selected: 14, range: [11, 18] }])
 })
 
-test('a day that is pressed in the list stays in sight', async () => {
+test('a day selected in the list stays visible', async () => {
   const { props, slider, drag } = strip()
   drag(0, 60, 5)
   drag(0, -84)
@@ -48,7 +48,7 @@ test('a day that is pressed in the list stays in sight', async () => {
   expect(slider.weeks[1].start).toEqual(new Date('2026-11-08T00:00'))
 })
 
-test('an arrow keeps the weekday, and the bar of a month moves by nothing', () => {
+test('the arrows keep the weekday; above the monthly view, the week cannot be changed', () => {
   const week = strip('weekly')
   week.slider.step(-1)
   expect(week.told).toEqual({ selected: 7, range: [4, 11] })

@@ -6,7 +6,7 @@ import { focusService } from '../focus/focusService'
 import { timesheetService } from './timesheetService'
 import { editWorkLog, workLogEditionOnId } from './workLogEdition'
 
-test('the timer that the attention list names is clocked out, and the list is read again once', async () => {
+test('a timer of the attention list can be stopped, and the list is then loaded again once', async () => {
   authPersistence.setUserName('ann')
   const getFocus = vi.spyOn(focusService, 'getFocus').mockResolvedValue([])
   vi.spyOn(timesheetService, 'getWorkLog').mockResolvedValue([{ id: 3, startDate: '2026-10-15T08:00:00Z' }])
@@ -21,7 +21,7 @@ test('the timer that the attention list names is clocked out, and the list is re
   expect(getFocus).toHaveBeenCalledOnce()
 })
 
-test('a pause that begins on a stale page neither opens hours that were clocked out nor moves an earlier pause', async () => {
+test('pausing a timer on an outdated page changes neither finished hours nor an earlier pause', async () => {
   const log = { id: 4, startDate: '2026-10-15T08:00:00Z' }
   const update = vi.spyOn(timesheetService, 'updateWorkLog').mockImplementation(async (sent) => sent)
   for (const there of [{ durationSec: 3600 }, { lastPauseDate: '2026-10-15T09:00:00Z' }]) {

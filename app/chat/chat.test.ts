@@ -23,7 +23,7 @@ afterEach(() => vi.useRealTimers())
 
 const open = (options = {}) => effectScope().run(() => chatController({ userId: 3, ...options }))!
 
-test('messages of others are marked as read two seconds after they came, once, and the own ones never', async () => {
+test('messages of others are marked as read once, after two seconds; own messages never', async () => {
   const view = open()
   await vi.advanceTimersByTimeAsync(1900)
   expect(chatMessages.markAsReadOn).not.toHaveBeenCalled()
@@ -34,7 +34,7 @@ test('messages of others are marked as read two seconds after they came, once, a
   expect(chatMessages.markAsReadOn).toHaveBeenCalledTimes(1)
 })
 
-test('earlier messages stay while the latest are read again, and one that somebody reads later gets its tick', async () => {
+test('reloading the latest messages keeps earlier ones, and updates messages that were read meanwhile', async () => {
   stored = []
   for (let n = 0; n < 120; n++) stored.push({ ...note(`${n}`, 7), readOn: n < 60 ? '2026-10-14' : null })
   const asked: number[] = []
@@ -54,7 +54,7 @@ test('earlier messages stay while the latest are read again, and one that somebo
   expect(asked).toEqual([50, 100, 110, 50])
 })
 
-test('a message shows at once; when it fails it stands in the input again and is the same one the next time', async () => {
+test('a message is shown at once; if sending fails, it returns to the input, and a retry has the same request key', async () => {
   const post = vi.spyOn(chatMessages, 'postMessage').mockRejectedValueOnce({ status: -1 }).mockImplementation(async (body) => {
     stored.push(note((body as ChatMessage).msg!, 7))
   })
@@ -77,7 +77,7 @@ test('a message shows at once; when it fails it stands in the input again and is
   expect(post.mock.lastCall![1]).not.toBe(first)
 })
 
-test('a channel about a client exists before anybody writes in it', async () => {
+test('the channel of a client is created before messages can be written', async () => {
   const create = vi.spyOn(chatService, 'createChannel').mockRejectedValueOnce({ status: 500 }).mockResolvedValue({ channelId: 9, channelName: 'Client: Roy' })
   const view = open({ userId: undefined, clientId: 4, channelName: 'Client: Roy' })
   await vi.advanceTimersByTimeAsync(6000)

@@ -3,7 +3,7 @@ import type { Client } from '../../model/client'
 import { clientDraft } from './clientDraft'
 import { clientService } from './clientService'
 
-test('what is typed after a try whose answer got lost is stored too', async () => {
+test('changes made after a lost response are saved, too', async () => {
   const draft = clientDraft({ typeId: 1, name: 'Ann' })
   vi.spyOn(clientService, 'create').mockRejectedValueOnce({ status: -1 }).mockResolvedValueOnce({ id: 5, typeId: 1, name: 'Ann' })
   const update = vi.spyOn(clientService, 'update').mockImplementation(async (_id, sent) => sent as Client)

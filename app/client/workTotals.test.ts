@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { workTotals } from './workTotals'
 
-test('each hour and each way counts on the last day of its week, month, quarter and year, too', () => {
+test('hours and trips also count on the last day of a week, month, quarter or year', () => {
   const at = (startDate: string, hours: number) => ({ startDate: new Date(startDate), durationSec: hours * 3600 })
   const logs = [
     at('2026-03-28T20:00', 1), // Saturday

@@ -25,7 +25,7 @@ beforeEach(() => {
   getFocus.mockReset().mockResolvedValue(entries('chat-msg', 'settings-nowhere', 'overdue-event'))
 })
 
-test('a guest is welcomed without a request; the server is asked every minute for who is signed in, and what leads nowhere is left out', async () => {
+test('guests see a welcome entry without a request; for users, the list is loaded every minute, without unusable entries', async () => {
   expect(shown()).toBe('welcome')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(getFocus).not.toHaveBeenCalled()
@@ -40,7 +40,7 @@ test('a guest is welcomed without a request; the server is asked every minute fo
   expect(shown()).toBe('chat-msg,overdue-event')
 })
 
-test('a failure leaves the entries and is said until the next answer', async () => {
+test('after a failure, the entries stay, and the error is shown until the next response', async () => {
   enter('ann', 5)
   await vi.advanceTimersByTimeAsync(0)
   getFocus.mockRejectedValueOnce({ status: 500, data: { errorMsg: 'The list is being rebuilt.' } })
@@ -52,14 +52,14 @@ test('a failure leaves the entries and is said until the next answer', async () 
   expect(useAttention().note).toBeUndefined()
 })
 
-test('an answer for somebody who has left is dropped', async () => {
+test('a response for a user who has signed out is ignored', async () => {
   enter('ann', 5)
   enter(null)
   await vi.advanceTimersByTimeAsync(0)
   expect([shown(), useAttention().hasChatMessages]).toEqual(['welcome', false])
 })
 
-test('hours are read again when another device has clocked in, or pauses', async () => {
+test('the timesheet is reloaded if another device has started, paused or stopped a timer', async () => {
   enter('ann', 5)
   await vi.advanceTimersByTimeAsync(0)
   const changed = vi.fn()

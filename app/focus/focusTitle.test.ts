@@ -24,7 +24,7 @@ test.each<[string, string, Partial<FocusItem>]>([
   expect([getTitle(entry), getBannerTitle(entry)]).toEqual([title, banner])
 })
 
-test('French counts days as j', async () => {
+test('in French, the unit for days is "j"', async () => {
   await useLanguage('fr')
   expect(getTitle({ focusType: 'any', priority: InvoiceOverdue, status: 1, durationSec: 90_000 })).toBe('Overdue (1j 01h)')
 })

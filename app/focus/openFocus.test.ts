@@ -40,7 +40,7 @@ test.each<[string, Partial<FocusItem>, string, string?]>([
   ['welcome', {}, 'show-create-account'],
   ['welcome', {}, 'show-business-wizard', 'ann'],
   ['guide', { action: 'new-estimate' }, 'new-estimate'],
-])('%s %j asks for %s %s, and is no button while nobody answers', (focusType, item, event, userName) => {
+])('%s %j sends the event %s %s, and is no button without a listener', (focusType, item, event, userName) => {
   authPersistence.setUserName(userName)
   const entry = { focusType, ...item }
   openFocus(entry)
@@ -53,7 +53,7 @@ test.each<[string, Partial<FocusItem>, string, string?]>([
   expect(heard).toHaveBeenCalledOnce()
 })
 
-test('an entry about what is open already reads it anew', async () => {
+test('an entry whose page is already open refreshes that page', async () => {
   await router.push('/job/5?returnUrl=/jobs')
   const heard = vi.fn()
   const off = on('refresh', heard)
@@ -62,7 +62,7 @@ test('an entry about what is open already reads it anew', async () => {
   expect([heard.mock.calls.length, address()]).toEqual([1, '/job/5?returnUrl=/jobs'])
 })
 
-test('a link from outside opens its entry by type and id, and the agenda when that has gone', async () => {
+test('an external link opens its entry by type and id; an appointment that is not listed any more opens the agenda', async () => {
   vi.spyOn(focusService, 'getFocus').mockResolvedValue([{ focusType: 'overdue-event', id: 12, projectId: 5 }])
   await openFocusFromType('overdue-event', '13')
   expect(putFocus).not.toHaveBeenCalled()

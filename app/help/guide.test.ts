@@ -8,7 +8,7 @@ const texts = new Set(Object.values(rooms).flatMap((room) => Object.values(room)
 const { guide, getTitle, getPrev, getNext, sections } = helpTableOfContents
 
 /** The page about scripts shows the guide of the template editor, so it has no file here. */
-test.each(guide.filter(({ url }) => url !== 'templates/scripts'))('$url leads to what exists and names buttons as they are', ({ url }) => {
+test.each(guide.filter(({ url }) => url !== 'templates/scripts'))('the page $url has valid links, and names buttons by their texts', ({ url }) => {
   const text = readFileSync(new URL(`./guide/${url}.md`, import.meta.url), 'utf8')
   const links = Array.from(text.matchAll(/\]\((.*?)\)/g), ([, link]) => link)
   expect(links.filter((link) => (link.startsWith('/help/guide/') ? !getTitle(link.slice(12)) : !hasScreen(link)))).toEqual([])
@@ -19,7 +19,7 @@ test.each(guide.filter(({ url }) => url !== 'templates/scripts'))('$url leads to
   expect(words).toBeLessThan(251)
 })
 
-test('pages follow each other in the order of the contents', () => {
+test('the pages follow each other in the order of the table of contents', () => {
   expect([getPrev('start/account'), getNext('start/account')?.title]).toEqual([undefined, 'Invite your team members'])
   expect([getPrev('support')?.title, getNext('support')]).toEqual(['Emails', undefined])
   expect([getTitle('reports'), getPrev('reports')?.title, getNext('reports')?.title]).toEqual(['Reports', 'Template Scripting', 'Business Information'])

@@ -13,7 +13,7 @@ function show(html: string) {
   return page
 }
 
-test('sent content holds our elements, and the dashboard only tiles that lead somewhere', async () => {
+test('content from the server can contain our components, and its tiles are shown only if their event has a listener', async () => {
   const tile = (title: string, action: string) => ({ type: 'promotion', title, action, options: { from: 'home' } })
   home.rows = [{ type: 'promotions', items: [tile('Bids', 'new-bid-response'), tile('Templates', 'open-form')] }]
   const opened = vi.fn()
@@ -30,7 +30,7 @@ test('sent content holds our elements, and the dashboard only tiles that lead so
   expect(page.querySelectorAll('button').length).toBe(2)
 })
 
-test('a template whose picture is missing shows its lines, then another picture, then a sign', async () => {
+test('a template without its picture shows its lines, otherwise another picture, otherwise an icon', async () => {
   vi.spyOn(http, 'get').mockResolvedValue({ items: [{ quantity: 2 }] })
   on('open-form' as never, vi.fn())
   home.rows = [{ type: 'forms', items: [

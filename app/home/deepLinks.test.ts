@@ -43,7 +43,7 @@ test.each([
   expect(await follow(query)).toEqual({ leadsToAccount: false, address })
 })
 
-test('an invitation opens the form of a new account, for nobody who has one', async () => {
+test('an invitation opens the form for a new account, but not for signed-in users', async () => {
   const invitation = 'createAccount=maya@example.com'
   expect(await follow(invitation)).toEqual({ leadsToAccount: true, address: '/' })
   authPersistence.setUserName('maya')
@@ -51,14 +51,14 @@ test('an invitation opens the form of a new account, for nobody who has one', as
   expect(raised.mock.calls).toEqual([['show-create-account', { email: 'maya@example.com', fromInvite: true }]])
 })
 
-test('a password that came with the address is used once', async () => {
+test('a password from the address is used only once', async () => {
   const taken = { autoSignIn: 'maya@example.com', password: 'Ladder-and-brush-7' }
   expect(await follow('', taken)).toEqual({ leadsToAccount: true, address: '/' })
   expect(openDeepLinks()).toBe(false)
   expect(raised.mock.calls).toEqual([['show-log-in', { auto: false, email: taken.autoSignIn, password: taken.password }]])
 })
 
-test('a message opens its conversation', async () => {
+test('a push message opens its conversation', async () => {
   await follow('openEventType=0&openUserId=2&openChannelId=5')
   expect(raised.mock.calls).toEqual([['chat', { userId: '2', channelId: '5' }]])
 })

@@ -17,7 +17,7 @@ beforeEach(() => {
   further.mockReset()
 })
 
-test('further rows follow until a page brings none', async () => {
+test('more rows are loaded until a response has none', async () => {
   first.mockResolvedValue(content(['focus', 'forms'], { partial: true }))
   further.mockResolvedValue(content([], { partial: true })).mockResolvedValueOnce(content(['carousel'], { partial: true }))
   await loadHome()
@@ -25,7 +25,7 @@ test('further rows follow until a page brings none', async () => {
   expect(further.mock.calls).toEqual([[2], [3]])
 })
 
-test('an answer that a newer one or another user has overtaken is dropped', async () => {
+test('older responses and responses for another user are ignored', async () => {
   const answers: ((content: HomeContent) => void)[] = []
   first.mockImplementation(() => new Promise((resolve) => { answers.push(resolve) }))
   const loads = [loadHome(), loadHome()]
@@ -43,7 +43,7 @@ test('an answer that a newer one or another user has overtaken is dropped', asyn
   expect([shown(), home.html, home.isKnown]).toEqual(['focus quick-actions', undefined, false])
 })
 
-test('without an answer the screen shows what it has', async () => {
+test('without a response, the screen keeps its content', async () => {
   first.mockRejectedValue({ status: -1 })
   await loadHome()
   expect([shown(), home.isKnown]).toEqual(['focus quick-actions', true])

@@ -18,7 +18,7 @@ beforeEach(() => {
   withoutScreen.clear()
 })
 
-test('the menu shows what the user may see and what has a screen', () => {
+test('the menu shows only entries that have a screen and that the user may see', () => {
   expect(names(menuSections())).toEqual([
     'home showroom', 'clients estimates invoices products', 'focus agenda jobs projects',
     'timesheet mileages transactions reports', 'find forms leads requests', 'settings help',

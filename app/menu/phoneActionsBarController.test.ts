@@ -25,7 +25,7 @@ test.each([
   expect(phoneActions.section).toBe(section)
 })
 
-test('a finger that has moved presses nothing', () => {
+test('a movement of five pixels or more counts as a swipe', () => {
   const controller = bar()
   for (const [y, isSwiped] of [[4, false], [5, true]] as const) {
     controller.press({ clientX: 0, clientY: 0 })
@@ -34,7 +34,7 @@ test('a finger that has moved presses nothing', () => {
   }
 })
 
-test('other rights take the mark away', async () => {
+test('a change of the visible entries removes the highlight', async () => {
   bar()
   setUserProfile({ incomes: AccessRight.Hidden })
   await nextTick()

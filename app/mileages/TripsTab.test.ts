@@ -8,7 +8,7 @@ import { tripService } from './tripService'
 
 vi.useFakeTimers()
 
-test('new trips come by themselves, but never take away the end of a long list', async () => {
+test('the list of trips is refreshed regularly, but not if it is very long', async () => {
   vi.spyOn(tripService, 'getDevices').mockResolvedValue({ items: [] })
   const getTrips = vi.spyOn(tripService, 'getTrips').mockImplementation(async (query) => {
     const { skip, take } = query as ListQuery

@@ -21,7 +21,7 @@ async function start(fields: Partial<Mileage> = {}) {
   return { mileage, choice, items, ids: () => mileage.locations!.map(({ stopLocationId }) => stopLocationId) }
 }
 
-test('ticked trips make the distance of a mileage, in its own unit', async () => {
+test('the distance of a mileage is the sum of its ticked trips, in its own unit', async () => {
   const { mileage, choice, items, ids } = await start()
   choice.tickAll()
   expect([ids(), mileage.distance]).toEqual([[1, 3], 17.4])
@@ -37,11 +37,11 @@ test('ticked trips make the distance of a mileage, in its own unit', async () =>
 })
 
 test.each([
-  ['what the trips came to goes with them', 17.4, undefined, 0],
-  ['what was calculated beside them stays', 20.7, undefined, 3.3],
-  ['what was typed over them stays', 17.4, 30, 30],
-  ['what was typed before stays', 10, undefined, 10],
-])('another period unties the trips: %s', async (_, distance, typed, left) => {
+  ['their distance is subtracted', 17.4, undefined, 0],
+  ['an added distance stays', 20.7, undefined, 3.3],
+  ['a typed distance stays', 17.4, 30, 30],
+  ['a stored distance that is less than their sum stays', 10, undefined, 10],
+])('changing the period removes the ticked trips: %s', async (_, distance, typed, left) => {
   const { mileage, choice, ids } = await start({ distance, locations: [{ stopLocationId: 1 }, { stopLocationId: 3 }] })
   if (typed) {
     mileage.distance = typed

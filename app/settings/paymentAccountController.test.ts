@@ -23,7 +23,7 @@ beforeEach(() => {
   vi.spyOn(taxService, 'getTax').mockResolvedValue({ markup: 10, creditCardEnabled: true, creditCardMax: 500 })
 })
 
-test('saving needs a maximum for cards and sends what changed alone, to all documents or new ones; a question that is put away saves nothing', async () => {
+test('cards need a maximum amount; a save sends only changed fields, and nothing if the user cancels the question', async () => {
   const setTax = vi.spyOn(taxService, 'setTax').mockResolvedValue({})
   const { view, back } = await open()
   view.tax!.creditCardMax = null
@@ -42,7 +42,7 @@ test('saving needs a maximum for cards and sends what changed alone, to all docu
   expect(back).toHaveBeenCalledOnce()
 })
 
-test('an owner who is paid in another currency counts in it', async () => {
+test('if clients pay in another currency, the user gets the same currency', async () => {
   const put = vi.spyOn(http, 'put').mockResolvedValue({})
   const setSettings = vi.spyOn(settingsService, 'setSettings').mockImplementation(async (record) => record)
   const { view } = await open()
@@ -53,7 +53,7 @@ test('an owner who is paid in another currency counts in it', async () => {
     .toEqual([['user', { currency: 'EUR' }], [{ merchantCurrency: 'EUR' }], 'EUR'])
 })
 
-test('what could not be loaded is no empty account, and a refused unlinking gives the link back', async () => {
+test('an account that could not be loaded cannot be saved, and a failed unlinking restores the link', async () => {
   vi.mocked(taxService.getTax).mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
   const { view } = await open()
   expect([view.failure, view.canSave('stripe')]).toEqual(['Busy', false])

@@ -8,13 +8,13 @@ import { teamService } from './teamService'
 const [ann, bob, crew] = [{ userId: '1' }, { userId: '2' }, { userId: null, groupId: 7, isAGroup: true }]
 
 test.each<[string, Assigned, object | undefined]>([
-  ['a member, by an id of either kind', { assignee: 2, userId: 1 }, bob],
+  ['a member, whose id can be a number or a text', { assignee: 2, userId: 1 }, bob],
   ['a team', { assigneeGroupId: 7, userId: 1 }, crew],
-  ['its owner, when it names nobody', { userId: 2 }, bob],
-  ['whoever looks, when it is new', {}, ann],
-  ['nobody in the list, when they have left', { assignee: 9, userId: 1 }, undefined],
-  ['nobody in the list, when the group was made for it alone', { assigneeGroupId: 8 }, undefined],
-])('a record is given to %s, and looking changes nothing', (_, record, expected) => {
+  ['its owner, if it has no assignee', { userId: 2 }, bob],
+  ['the current user, if it is new', {}, ann],
+  ['nobody in the list, if the member has left', { assignee: 9, userId: 1 }, undefined],
+  ['nobody in the list, if the group was made for it alone', { assigneeGroupId: 8 }, undefined],
+])('a record is assigned to %s', (_, record, expected) => {
   authPersistence.setUserId('1')
   const before = { ...record }
   expect(getTeamMemberAssigneeModel([ann, bob, crew], record)).toBe(expected)
@@ -26,7 +26,7 @@ test.each([['5:', '5:'], [':7', ':7'], ['', undefined], [':', undefined], ['1:2:
   expect(choice && serializeTeamMember(choice)).toBe(again)
 })
 
-test('a choice takes the place of the one before, and "Everyone" clears it', async () => {
+test('choosing a member or team replaces the previous choice, and "Everyone" clears it', async () => {
   vi.spyOn(teamService, 'getTeamMembers').mockResolvedValue([{ ...ann, userName: 'Ann' }, { ...crew, userName: 'Roof crew' }])
   const record: Assigned = {}
   const items = await getTeamMembersPopupItems({ profileCode: 'job', includeEveryone: true }, () => record)
@@ -41,7 +41,7 @@ test('a choice takes the place of the one before, and "Everyone" clears it', asy
   expect(await getTeamMembersPopupItems({ includeEveryone: true }, () => record)).toEqual([])
 })
 
-test('work goes to one person or a whole team as they are; others get a group of their own, once, also when a member could not be added at first', async () => {
+test('one person or a whole team needs no new group; other selections get one group, also after a failed attempt', async () => {
   const add = vi.spyOn(teamService, 'addGroup').mockResolvedValue({ id: 30 })
   vi.spyOn(teamService, 'getUserGroup').mockResolvedValueOnce({ id: 30 }).mockResolvedValue({ id: 30, items: [{ ...ann, id: 30, groupId: 30 }] })
   const link = vi.spyOn(teamService, 'addUserGroup').mockResolvedValueOnce().mockRejectedValueOnce(new Error('lost')).mockResolvedValue()
