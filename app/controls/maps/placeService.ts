@@ -12,7 +12,7 @@ export interface Here { lat: number | null, lng: number | null }
 
 /** Finds places and addresses. The server decides which source it asks. */
 export const placeService = {
-  /** Returns the places that match a text, which may still be incomplete. The nearest ones come first. */
+  /** Returns the places that match a text, which may still be incomplete. Towns around `near` are preferred. */
   searchPlaces: (text: string, near?: Here | null) => ask({ text, lat: near?.lat, lng: near?.lng }),
 
   /** Returns what is at a point, the most exact place first. */

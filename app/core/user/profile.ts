@@ -22,7 +22,7 @@ function storedProfile(): UserProfile | null {
 
 const current = userState(() => ({ profile: storedProfile() }))
 
-/** Returns the user's rights in the current business. Guests have all rights. */
+/** Returns the user's rights in the current business. Guests have full access to all sections. */
 export function getUserProfile(): UserProfile {
   return current.profile ?? guestProfile(authPersistence.getFirstStartDate().toISOString())
 }
