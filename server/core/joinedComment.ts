@@ -5,10 +5,22 @@ import { check } from './refusal'
 const written = v.object({ comment: text(8192), seenComment: text(8192), sentComment: text(8192) })
 type Comment = v.InferOutput<typeof written>['comment']
 
+const linesOf = (text: Comment) => (text ? text.split('\n') : [])
+
+/** Returns the lines without those of `known`. Each known line is left out only once: "2 coats" can stand below several rooms. */
+function without(lines: string[], known: string[]) {
+  const rest = [...known]
+  return lines.filter((line) => {
+    const place = rest.indexOf(line)
+    if (place >= 0) rest.splice(place, 1)
+    return place < 0
+  })
+}
+
 /** Adds the new lines of a text to the stored one. Lines of `seen`, the text that its author began with, aren't new. */
 export function joined(stored: Comment, added: Comment, seen?: Comment) {
-  const known = [stored, seen].flatMap((text) => text?.split('\n') ?? [])
-  return [stored, ...(added ?? '').split('\n').filter((line) => !known.includes(line))].filter(Boolean).join('\n')
+  const lines = linesOf(stored)
+  return [...lines, ...without(linesOf(added), [...lines, ...without(linesOf(seen), lines)])].join('\n')
 }
 
 /**
