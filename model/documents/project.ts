@@ -62,7 +62,7 @@ export type Project = v.InferOutput<typeof projectRecord>
 /** A document in a list. */
 export interface ProjectListEntry extends Pick<Project,
   'shareId' | 'typeId' | 'status' | 'statusModifiedOn' | 'name' | 'customType' | 'parentProjectId' | 'parentProjectName' |
-  'isFrozen' | 'issueDate' | 'createdOn' | 'owner' | 'assigneeUserName' | 'clientId' | 'propertyId'
+  'isFrozen' | 'issueDate' | 'timeZone' | 'createdOn' | 'owner' | 'assigneeUserName' | 'clientId' | 'propertyId'
 > {
   id: number
   clientName?: string | null
