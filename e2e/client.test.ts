@@ -76,7 +76,13 @@ test('a document gets an existing or a new client, and nothing typed is lost whe
   await name.fill('Charlotte Nowak')
   await press('+ Estimate')
   await page.waitForURL(/\/estimate\/\d+/)
-  await page.getByRole('button', { name: 'Client Charlotte Nowak' }).click()
+  const client = page.getByRole('button', { name: 'Client Charlotte Nowak' })
+  await client.click()
+  await page.getByLabel('Add a private note...').fill('Ring twice')
+  await press('Save')
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await client.click()
+  await page.getByRole('listitem').filter({ hasText: 'Ring twice' }).waitFor()
 
   // After two letters, the field for a new client suggests existing ones.
   await press('Clear')
