@@ -44,7 +44,7 @@ const storedRecord = record({
   isRegiven: flag,
 })
 /** Returns the error for a page that shows an outdated state of the document. */
-const outdated = (key: 'documentSent' | 'documentReplaced') => new Refusal(400, key, undefined, { code: 'document_sent' })
+export const outdated = (key: 'documentSent' | 'documentReplaced') => new Refusal(400, key, undefined, { code: 'document_sent' })
 export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
 
 /** Keeps both texts if two users edit the notes at the same time: the second one hasn't seen the text of the first. */

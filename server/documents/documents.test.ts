@@ -74,6 +74,8 @@ test('sending a document freezes it, editing creates a new version, and the old 
   expect(await visit()).toMatchObject({ isBeingChanged: true, nextShareId: null })
   const { data: next } = await ann.ask('POST share', { action: 1, id })
   expect(await visit()).toMatchObject({ isReplaced: true, isBeingChanged: false, nextShareId: next.shareId, estimatedCost: 504 })
+  // By now, an edit of the first version would take back what the second one changed.
+  expect((await ann.ask('POST project?overwrite=1', sent)).data).toMatchObject({ code: 'document_sent' })
   const { data: other } = await ann.ask('POST client', { name: 'Roy' })
   await create({ ...await read(id), clientId: other.id }, '?overwrite=1')
   await ann.ask('POST share', { action: 1, id })

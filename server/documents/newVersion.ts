@@ -10,7 +10,7 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
 import { freeWithLines } from './billedEntries'
 import { refuseBilledAnew } from './billedWork'
-import { notesOfBoth, type StoredDocument } from './documentStore'
+import { notesOfBoth, outdated, type StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
 import { addLines, contentOf, uploadTypes } from './newDocument'
 
@@ -27,6 +27,8 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   documents.current(ask, old.id)
   // Another tab has already made a new version, whose changes are kept.
   if (!documents.isLocked(old)) return old.id
+  // The caller saw an earlier version. Its lines and prices would replace those that were sent since.
+  if (sent.shareId && sent.shareId !== old.shareId) throw outdated('documentSent')
   const status = goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft
   refuseMoved(ask, { status }, old)
   if (old.status === ProjectStatus.Canceled) refuseBilledAnew(db, old)
