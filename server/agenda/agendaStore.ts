@@ -134,7 +134,7 @@ export function agendaStore(frame: Frame, clients: Clients, documents: Documents
       if (time.id === project.agendaId || assigneeKey(time) === assigneeKey(old)) agenda.put(time.id, { assignee, assigneeGroupId })
     }
   })
-  documents.onMoved.push(({ id, status }) => {
+  documents.onNewStatus.push(({ id, status }) => {
     if (status === ProjectStatus.Deleted) db.run(sql`delete from agenda where projectId = ${id} and bindToProject`)
   })
 

@@ -71,7 +71,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   eventTable(db)
   madeFromTable(db)
   /** Callbacks that run when a document gets another status, or was made from another document. */
-  const onMoved: ((project: Project & { id: number }, former?: Project['status']) => void)[] = []
+  const onNewStatus: ((project: Project & { id: number }, former?: Project['status']) => void)[] = []
   /** Callbacks that run when an invoice gets another client. */
   const onNewClient: ((invoice: number) => void)[] = []
   /** Callbacks that run when a document gets another appointment or assignee. */
@@ -132,7 +132,7 @@ export function documentStore(frame: Frame, clients: Clients) {
       if (old.status === next.status) return
       const step = clientStepOf(next)
       if (step !== undefined) clients.setStatus(next.clientId, step)
-      for (const follow of onMoved) follow(next, old.status)
+      for (const follow of onNewStatus) follow(next, old.status)
       const event = ask && statusEvents[next.status ?? ProjectStatus.Draft]
       if (event) noteStatus(db, next.id, event, isOwn(ask, next.id) ? ask.caller?.user : undefined)
     },
@@ -264,7 +264,7 @@ export function documentStore(frame: Frame, clients: Clients) {
   })
 
   return {
-    ...documents, lines, onMoved, onNewClient, onScheduled, isOwn, isLocked, isNameTaken, ownReferences, current, currentRead, freeName,
+    ...documents, lines, onNewStatus, onNewClient, onScheduled, isOwn, isLocked, isNameTaken, ownReferences, current, currentRead, freeName,
 
     /** Returns the newest invoice for the work of an estimate. */
     invoiceOf: (estimate: number) => documents.get(invoicesFor(db, estimate).at(-1)),

@@ -18,7 +18,7 @@ export function followBids(house: House) {
     const waiting = db.all<{ lead: number }>(sql`select lead from bidrecipient where email = ${account.email} and waits and lead is not null`)
     for (const { lead } of waiting) takeLead(house, account, lead)
   })
-  documents.onMoved.push((document) => {
+  documents.onNewStatus.push((document) => {
     const { id, typeId, status } = document
     if (typeId === ProjectType.BidResponse) followBid(document)
     if (typeId === ProjectType.BidRequest && (status === Canceled || status === Deleted)) endLeads(id)

@@ -222,7 +222,7 @@ export function paymentStore({ db, tables, closing }: Frame, documents: Document
   documents.lines.counted.push(settle)
   // A paid invoice that was edited is Paid again once it is sent. A deleted one leaves its share of a deposit to the others. A reopened one
   // gets the payments back from the invoices that replaced it.
-  documents.onMoved.push(({ id, typeId, status }, former) => {
+  documents.onNewStatus.push(({ id, typeId, status }, former) => {
     if (typeId === ProjectType.Invoice) (isResumed(status, former) ? takeOver : settle)(id)
   })
 

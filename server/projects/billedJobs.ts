@@ -12,7 +12,7 @@ const { Deleted, Canceled, Done, Invoiced } = ProjectStatus
 export function billedJobs(house: House) {
   const { db, documents } = house
 
-  documents.onMoved.push(({ id, typeId, status }, former) => {
+  documents.onNewStatus.push(({ id, typeId, status }, former) => {
     if (typeId !== ProjectType.Invoice) return
     if (isResumed(status, former)) billAgain(id)
     if (status === Deleted || status === Canceled) freeWork(house, jobsBilledBy(db, id), estimatesBilledBy(db, id))
