@@ -18,7 +18,7 @@ export interface Column {
 
 type Field = keyof ReportLine
 /** A column: the number in the key of its heading, its field, its format. */
-type Wish = [number | string, Field, CellKind?]
+type PlainColumn = [number | string, Field, CellKind?]
 
 const kinds: Record<string, string> = {
   income: 'REPORTS.INCOME', expense: 'REPORTS.EXPENSE', invoice: 'MENU.INVOICE', worklog: 'REPORTS.TIMESHEET', mileage: 'REPORTS.MILEAGE',
@@ -44,7 +44,7 @@ export function reportColumns(kind: ReportKind, lines: ReportLine[], unit: Dista
   const prefix = { detailed: 'DR', client: 'CR', income: 'ER', expense: 'ER', timesheet: 'TR', mileage: 'MR', estimate: 'ESR' }[kind]
   const money = (title: Column['title'], name: string, value: (line: ReportLine) => number | null | undefined, counts = (_: ReportLine) => true): Column =>
     ({ title, name, kind: 'money', value, total: sum(lines.filter(counts).map(value)) })
-  function plain([number, name, cell = 'text']: Wish): Column {
+  function plain([number, name, cell = 'text']: PlainColumn): Column {
     const value = (line: ReportLine) => line[name] as string | number | null
     const total = {
       money: () => sum(lines.map((line) => line[name] as number)),
@@ -56,7 +56,7 @@ export function reportColumns(kind: ReportKind, lines: ReportLine[], unit: Dista
     const isRate = ['rateAmount', 'serviceRateAmount', 'rate'].includes(name)
     return { title: { key: `${prefix}.${number}` }, name, kind: cell, value, total: isRate ? undefined : total?.() }
   }
-  const all = (...wishes: Wish[]) => wishes.map(plain)
+  const all = (...columns: PlainColumn[]) => columns.map(plain)
   const user: Column['value'] = (line) => line.fullUserName || line.userName
   const withUser = (columns: Column[]) => columns.map((column) => (column.name === 'fullUserName' ? { ...column, value: user } : column))
   const taxes = (field: 'taxes' | 'expenseTaxes', names = keysOf(lines, field).sort(byCode)) =>
