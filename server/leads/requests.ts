@@ -29,7 +29,7 @@ const mostLocal = 5
 /** How many requests a visitor may send in a minute. */
 const mostVisits = 5
 
-const wishRecord = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: optionalNumber })
+const bodySchema = v.object({ ...v.partial(bidRequestInfoRecord).entries, clientId: optionalNumber })
 
 /** Adds the routes for requests for proposal and their recipients. */
 export function requests(house: House) {
@@ -39,15 +39,15 @@ export function requests(house: House) {
 
   const recipients = (request: number) =>
     db.all<Recipient>(sql`select id, email, business, notifiedOn, lead from bidrecipient where request = ${request} order by id`)
-  const wishOf = (request: number) =>
+  const termsOf = (request: number) =>
     db.get<{ autoBid: number, limitDays: number | null }>(sql`select autoBid, limitDays from bidrequest where project = ${request}`)
   const isSupport = ({ caller }: Ask) => !!settings.supportEmail && !!caller?.signedIn
     && !!db.get(sql`select id from user where id = ${caller.user} and email = ${settings.supportEmail}`)
 
   function infoOf(request: StoredDocument): BidRequestInfo {
     closeLate(house)
-    const wish = wishOf(request.id)
-    return { projectId: request.id, autoBid: !!wish?.autoBid, limitDays: wish?.limitDays, requests: recipients(request.id).map(answerOf) }
+    const terms = termsOf(request.id)
+    return { projectId: request.id, autoBid: !!terms?.autoBid, limitDays: terms?.limitDays, requests: recipients(request.id).map(answerOf) }
   }
 
   /** Returns a recipient with their answer. The status is only shown once they have opened the lead. */
@@ -67,7 +67,7 @@ export function requests(house: House) {
     if (request?.typeId !== ProjectType.BidRequest) throw notFound()
     const isTheirs = request.id === id && (documents.isOwn(ask, id) || isSupport(ask))
     // Recipients don't see who else got the request, nor the prices of others.
-    return isTheirs ? infoOf(request) : { projectId: id, limitDays: wishOf(request.id)?.limitDays }
+    return isTheirs ? infoOf(request) : { projectId: id, limitDays: termsOf(request.id)?.limitDays }
   })
 
   /** Saves the recipients of a request. The support account can still change them after it was sent. */
@@ -98,7 +98,7 @@ export function requests(house: House) {
   }
 
   route('POST request', 'user', (ask) => {
-    const { projectId, clientId, requests, autoBid } = check(wishRecord, ask.body)
+    const { projectId, clientId, requests, autoBid } = check(bodySchema, ask.body)
     const request = documents.current(ask, projectId)
     if (request.typeId !== ProjectType.BidRequest) throw notFound()
     if (request.status !== Draft && request.status !== BidRequested) throw new Refusal(400, 'documentSent')
@@ -107,7 +107,7 @@ export function requests(house: House) {
     const isVisit = !!requests && request.status === Draft
     if (isVisit) keepRecipients(request.id, requests)
     const client = isVisit && clientId ? calledBack(ask, request, clientId) : undefined
-    const asksLocal = (autoBid || wishOf(request.id)?.autoBid) && request.status === Draft && !(isVisit && requests.length)
+    const asksLocal = (autoBid || termsOf(request.id)?.autoBid) && request.status === Draft && !(isVisit && requests.length)
     if (asksLocal) addLocal(request, client)
 
     // The owners of a chosen business may have deleted their accounts since.
@@ -133,7 +133,7 @@ export function requests(house: House) {
 
   /** Stores the last day for bids, if the request has a time limit. */
   function setLastDay({ id }: StoredDocument, issueDate: string) {
-    const { limitDays } = wishOf(id) ?? {}
+    const { limitDays } = termsOf(id) ?? {}
     if (typeof limitDays !== 'number') return
     const timeZone = businessZone(db, documents.workspaceOf(id))
     const closesOn = laterDay(dayIn(issueDate, timeZone), limitDays)

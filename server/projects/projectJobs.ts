@@ -17,7 +17,7 @@ const { Deleted, Done, Invoiced } = ProjectStatus
 const tasks = [ProjectType.WorkJob, ProjectType.MaterialList]
 const listed = [...tasks, ProjectType.BidRequest, ProjectType.HiddenBidRequest]
 
-const wishes = v.object({
+const querySchema = v.object({
   startDate: v.optional(v.string()), endDate: v.optional(v.string()), statusFilter: v.optional(requiredNumber),
   userIdFilter: v.optional(requiredNumber),
   impersonateGroupId: v.optional(requiredNumber), clientId: v.optional(requiredNumber), excludeInvoiced: v.optional(v.string()),
@@ -43,9 +43,9 @@ export function projectJobs(house: House) {
 
   route('GET projectjobs/:id', 'user', (ask) => {
     const project = ownProject(ask)
-    const wish = check(wishes, withoutEmpty(ask.query))
-    const { statusFilter, userIdFilter, impersonateGroupId, clientId, startDate, endDate } = wish
-    const leavesOut = wish.excludeInvoiced === 'true' || wish.excludeInvoiced === '1'
+    const query = check(querySchema, withoutEmpty(ask.query))
+    const { statusFilter, userIdFilter, impersonateGroupId, clientId, startDate, endDate } = query
+    const leavesOut = query.excludeInvoiced === 'true' || query.excludeInvoiced === '1'
     const statuses = statusFilter === Done && !leavesOut ? [Done, Invoiced] : [statusFilter]
     const wanted = (ask.query.startDate || ask.query.endDate) && statusFilter !== undefined
     const jobs = jobsOf(ask, project, allOf(
