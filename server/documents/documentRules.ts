@@ -51,14 +51,16 @@ export const statusEvents: Partial<Record<ProjectStatus, DocumentEvent>> = {
   [ProjectStatus.Delivered]: DocumentEvent.Delivered,
 }
 
+const offerSteps: Partial<Record<ProjectStatus, ClientStatus>> = {
+  [ProjectStatus.Pending]: ClientStatus.EstimatePending, [ProjectStatus.Sent]: ClientStatus.EstimateSent,
+  [ProjectStatus.Bidded]: ClientStatus.EstimateSent,
+  [ProjectStatus.Failed]: ClientStatus.EstimateSentFailed, [ProjectStatus.Viewed]: ClientStatus.EstimateViewed,
+  [ProjectStatus.Accepted]: ClientStatus.EstimateAccepted, [ProjectStatus.Declined]: ClientStatus.EstimateDeclined,
+  [ProjectStatus.Invoiced]: ClientStatus.EstimateInvoiced,
+}
 /** The status that a client gets from the status of a document. */
 const clientSteps: Partial<Record<ProjectType, Partial<Record<ProjectStatus, ClientStatus>>>> = {
-  [ProjectType.Estimate]: {
-    [ProjectStatus.Pending]: ClientStatus.EstimatePending, [ProjectStatus.Sent]: ClientStatus.EstimateSent,
-    [ProjectStatus.Failed]: ClientStatus.EstimateSentFailed, [ProjectStatus.Viewed]: ClientStatus.EstimateViewed,
-    [ProjectStatus.Accepted]: ClientStatus.EstimateAccepted, [ProjectStatus.Declined]: ClientStatus.EstimateDeclined,
-    [ProjectStatus.Invoiced]: ClientStatus.EstimateInvoiced,
-  },
+  [ProjectType.Estimate]: offerSteps, [ProjectType.BidResponse]: offerSteps,
   [ProjectType.Invoice]: {
     [ProjectStatus.Pending]: ClientStatus.InvoicePending, [ProjectStatus.Sent]: ClientStatus.InvoiceSent,
     [ProjectStatus.Failed]: ClientStatus.InvoiceSentFailed, [ProjectStatus.Viewed]: ClientStatus.InvoiceViewed,
