@@ -136,7 +136,7 @@ export function taskActions(kind: TaskKind) {
       // The recipient must see work to be done, not a draft.
       beforeSend: (send) => { (is(Draft) ? moveTo(ready) : Promise.resolve()).finally(send) },
     })
-  }, stayOnScreen())
+  }, { ...stayOnScreen(), reason: res('LOGIN.TOSEND') })
   const canSend = () => !project().isTemplate && isVisible(getUserProfile().jobsPrices) && !base.isReadOnly() && hasListener('show-share')
   const pdf = () => broadcast('upload-pdf')
   const print = () => broadcast('print-project')
