@@ -130,7 +130,7 @@ test('a paid invoice is a draft while it is edited, and paid again after sending
   expect((await client(`GET invoice/${open.shareId}`)).data).toMatchObject({ balance: 1000, payments: [] })
 })
 
-test('paying the deposit by PayPal accepts the estimate, and its invoice asks only for the rest', async () => {
+test('paying the deposit accepts the estimate or bid, and its invoice asks only for the rest', async () => {
   const { person, ask: client, mails } = await testHouse()
   const { ask } = await person('ann@example.com')
   const { data: { id: clientId } } = await ask('POST client', { name: 'Nora Feld' })
@@ -151,6 +151,9 @@ test('paying the deposit by PayPal accepts the estimate, and its invoice asks on
   expect((await client(`PUT payment/${shareId}`, { id: guidOf(second) })).status).toBe(400)
   expect((await ask(`GET project/${id}`)).data).toMatchObject({ status: ProjectStatus.Accepted, paidAmount: 300 })
   expect(mails().at(-1)).toMatch(/Payment received: \$300.00, Estimate E-12\s+Nora Feld\s+http/)
+  const bid = await sent(ask, ProjectType.BidResponse)
+  await client(`POST payment/${bid.shareId}`, pay(300, 'stripe', { stripeCardToken: 'trial-card' }))
+  expect((await ask(`GET project/${bid.id}`)).data.status).toBe(ProjectStatus.Accepted)
 
   const { data: estimate } = await ask(`GET shoppingitem?projectId=${id}`)
   const invoices: number[] = []

@@ -3,7 +3,7 @@ import { toAmount } from '../../model/cents'
 import { ChatEventType } from '../../model/chat'
 import { findCurrency } from '../../model/currencies'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer, ProjectType } from '../../model/documents/projectType'
 import { floatToMoney } from '../../model/money'
 import { tellFeed } from '../chat/feeds'
 import type { House } from '../core/house'
@@ -23,7 +23,7 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   const { db, documents, payments: store } = house
   const project = documents.get(id)!
   const isRefund = charged < 0
-  const accepts = project.typeId === ProjectType.Estimate && !isRefund && open.includes(project.status)
+  const accepts = isOffer(project.typeId) && !isRefund && open.includes(project.status)
   // A draft invoice becomes Pending with its first payment, so that the rest counts as unpaid, even if it was never sent.
   const begins = project.typeId === ProjectType.Invoice && project.status === ProjectStatus.Draft
   documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted }, ...begins && { status: ProjectStatus.Pending } })
