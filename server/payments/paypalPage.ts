@@ -51,12 +51,11 @@ export function paypalPage(house: House) {
     const { params: { secret }, query, body, request } = ask
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
-    if (isCanceled) {
+    if (isCanceled || !payment || isOutdated(payment)) {
       db.run(sql`delete from payment where secret = ${secret} and not approved`)
-      return documentPage(query.returnUrl, request)
+      // An outdated payment page is shown again, and tells that nothing was charged.
+      return isCanceled ? documentPage(query.returnUrl, request) : request.url
     }
-    // Shows the payment page again, which tells that nothing was charged.
-    if (!payment || isOutdated(payment)) return request.url
     if (!payment.approved) {
       db.run(sql`update payment set code = ${newCode()}, approved = 1, paidOn = ${new Date()} where id = ${payment.id}`)
       received(house, ask, payment)
