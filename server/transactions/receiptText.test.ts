@@ -18,9 +18,14 @@ test.each([
   ['A wall', {}], ['', {}],
 ])('reads the receipt %j', (text, found) => expect(read(text)).toEqual(found))
 
-test('the name of a store in capitals counts as larger than a town with the letter "y"', () => {
-  const rows = [{ text: 'BROOKLYN PAINT SUPPLY', size: 23 }, { text: 'Brooklyn, NY 11201', size: 29 }, { text: 'TOTAL 109.99', size: 23 }]
-  expect(readRows(rows, reader)).toEqual({ name: 'BROOKLYN PAINT SUPPLY', grandTotal: 109.99 })
+test.each([
+  ['BROOKLYN PAINT SUPPLY', 23, 'Brooklyn, NY 11201', 29],
+  ['Quincaillerie Roy', 21, 'Montréal (Québec)', 21],
+  ['Matériaux Roy', 20, 'Laval QC', 20],
+  ['QUINCAILLERIE ST-HENRI', 16, 'Montréal (Québec)', 19],
+])('an expense is named after the store %s, not after its town', (name, size, town, townSize) => {
+  const rows = [{ text: name, size }, { text: town, size: townSize }, { text: 'TOTAL 109.99', size }]
+  expect(readRows(rows, reader)).toEqual({ name, grandTotal: 109.99 })
 })
 
 test('03/04 is read as month or day first, depending on the user', () => {

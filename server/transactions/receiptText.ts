@@ -52,8 +52,8 @@ function dateOf(text: string, { today, monthFirst }: Reader) {
   }).sort().at(-1)
 }
 
-/** Returns the size of the letters in a row. Rows in capitals are a fifth lower than rows with letters such as "y". */
-const letterSize = ({ text, size }: ReceiptRow) => (/[gjpqyç,;]/.test(text) ? size : size * 1.25)
+/** Returns the size of the letters in a row. Rows with "y", "Q" or brackets reach below the line, the others are a fifth lower. */
+const letterSize = ({ text, size }: ReceiptRow) => (/[gjpqyçQ,;()]/.test(text) ? size : size * 1.25)
 
 /** Returns the name of the store, the date and the total of a receipt, as far as they can be found. */
 export function readRows(rows: ReceiptRow[], reader: Reader): ReceiptAnalysis {
@@ -63,6 +63,6 @@ export function readRows(rows: ReceiptRow[], reader: Reader): ReceiptAnalysis {
   const end = rows.findIndex(({ text }) => dateOf(text, reader) || amountIn(text) !== undefined)
   const head = rows.slice(0, end < 0 ? 0 : end).filter(({ text }) => (text.match(/\p{L}/gu)?.length ?? 0) > text.length / 2 && !isHead.test(text))
   const largest = Math.max(...head.map(letterSize))
-  const name = head.find((row) => letterSize(row) > largest * 0.85)?.text.slice(0, 256)
+  const name = head.find((row) => letterSize(row) > largest * 0.8)?.text.slice(0, 256)
   return { ...name && { name }, ...date && { date }, ...grandTotal && { grandTotal } }
 }
