@@ -209,6 +209,14 @@ test('a job shows the invoices that bill its work, but not those for other parts
   await set(ProjectStatus.Canceled, partly)
   await post('invoicemaker', { includeProject: true, projectId: single })
   expect((await set(ProjectStatus.Sent, partly)).data.errorMsg).toMatch(/has billed/)
+
+  // The parts are also billed by the invoice of an estimate that was made from the whole job after it was split.
+  const selectedItemIds = (await get(`shoppingitem?projectId=${copy}`)).items.map(({ id }: { id: number }) => id)
+  const { id: later } = await post(`projectfactory?typeId=3&sourceId=${copy}`, { selectedItemIds })
+  const { projectId: offer } = await post('estimatemaker', { selectedProjectIds: [copy] })
+  expect((await open(later)).length).toBe(2)
+  await post('project', { id: offer, items, typeId: ProjectType.Invoice })
+  expect(await open(later)).toEqual([])
 })
 
 test('payments on a canceled invoice move with the work to new invoices; the invoice can only be reopened if no other one bills its work', async () => {
