@@ -12,7 +12,7 @@ export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is n
 /**
  * Creates the table of what invoices bill. The row (3, 12, 'worklog', 7) means: line 12 of invoice 3 bills the hours 7. The row is deleted
  * with its line. A line for a job has a row for the job (kind 'project') and one for each estimate behind it. If an invoice was made from a
- * whole document, the row has no line: the document stays billed, whichever lines the invoice has.
+ * whole document, or a job from the invoice, the row has no line: that document stays billed, whichever lines the invoice has.
  */
 export function billTable(db: Database) {
   db.run(sql`create table if not exists bill (
