@@ -79,3 +79,9 @@ test.each<[string, Project, number[], number]>([
   expect(paymentAmounts.next(project, null, name === 'what was ticked')).toBe(next)
   expect(asksDeposit(project)).toBe(['a deposit', 'the rest of it'].includes(name))
 })
+
+test('a canceled document asks for no deposit, but the replaced version of an estimate still shows it', () => {
+  const { Canceled, Deleted } = ProjectStatus
+  const states = [{ status: Canceled }, { status: Deleted }, { status: Canceled, isReplaced: true }]
+  expect(states.map((state) => asksDeposit({ ...half, ...state }))).toEqual([false, false, true])
+})
