@@ -93,6 +93,8 @@ test('document numbers are unique; an estimate and the invoice made from it name
   const invoice = await create({ ...await read(3), typeId: ProjectType.Invoice })
   expect(invoice).toMatchObject({ name: '1', isInvoice: true, estimatedCost: 504 })
   expect([await events(3), await events(invoice.id)]).toEqual([[1008, 1009], [1009]])
+  // If two colleagues make its first invoice at once, both get the same one.
+  expect((await create({ ...await read(3), typeId: ProjectType.Invoice }, '?isFirst=true')).id).toBe(invoice.id)
   expect((await read(3)).status).toBe(ProjectStatus.Invoiced)
   expect((await ann.ask('GET invoices')).data.all.items).toMatchObject([{ id: invoice.id, invoice: { dueDays: 30 } }])
 })
