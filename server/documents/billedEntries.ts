@@ -1,17 +1,16 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
-import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { invoicesFor, isBilled, payerOf } from './billedWork'
 import { estimatesBilledBy, jobsBilledBy } from './bills'
-import { madeFrom } from './madeFrom'
+import { isJob, madeFrom, sourcesOf } from './madeFrom'
 
 const { Done, Invoiced } = ProjectStatus
 
 /** Resets the status of jobs and estimates that no invoice bills, so that they can be invoiced again. */
 export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
-  for (const job of new Set([...jobs, ...estimates.flatMap((estimate) => madeFrom(db, estimate, sql`typeId = ${ProjectType.WorkJob}`))])) {
+  const related = estimates.flatMap((estimate) => [...madeFrom(db, estimate, isJob), ...sourcesOf(db, estimate, isJob)])
+  for (const job of new Set([...jobs, ...related])) {
     if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
   }
   for (const estimate of estimates.filter((estimate) => !invoicesFor(db, estimate).length)) {

@@ -142,9 +142,11 @@ export function invoicesForJob(db: Database, job: number) {
   return {
     own: own.find((invoice) => invoice),
     estimates: [...estimates].map((id) => {
-      // The invoice includes the work of this job if one of them has the whole work of the estimate.
+      // The invoice includes the work of this job if one of them has the whole work of the estimate, or if the estimate was made from this
+      // job alone.
       const holders = holdersOf(id)
-      return { id, invoice: invoicesFor(db, id, sql`${isInvoice} and (${job} in (${holders}) or id in (${holders}))`).at(-1) }
+      const only = sql`select max(source) from madefrom where document = ${id} having count(*) = 1`
+      return { id, invoice: invoicesFor(db, id, sql`${isInvoice} and (${job} in (${holders}) or ${job} in (${only}) or id in (${holders}))`).at(-1) }
     }),
   }
 }
