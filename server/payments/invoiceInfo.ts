@@ -11,9 +11,12 @@ import { check, notFound, Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { invoicesForJob } from '../documents/billedWork'
 import { hidesPrices } from '../documents/hiddenPrices'
-import { madeFrom } from '../documents/madeFrom'
+import { madeFrom, sourcesOf } from '../documents/madeFrom'
 import { markOneOverdue } from '../documents/overdue'
 import type { PaymentRow } from './paymentStore'
+
+const { Done, Invoiced, Canceled, Deleted } = ProjectStatus
+const { WorkJob } = ProjectType
 
 /** Adds the routes for the due date and the payments of estimates and invoices. */
 export function invoiceInfo(house: House) {
@@ -56,7 +59,9 @@ export function invoiceInfo(house: House) {
     if (!documents.isOwn(ask, id)) throw notFound()
     const { typeId } = documents.get(id)!
     if (!isWork(typeId)) {
-      const hasJob = madeFrom(db, id, sql`typeId = ${ProjectType.WorkJob} and status <> ${ProjectStatus.Deleted}`).length > 0
+      const hasJob = madeFrom(db, id, sql`typeId = ${WorkJob} and status <> ${Deleted}`).length > 0
+        // An estimate can also have been made from jobs. If these are still to be done, another job would be for the same work.
+        || sourcesOf(db, id, sql`typeId = ${WorkJob} and status not in (${Done}, ${Invoiced}, ${Canceled}, ${Deleted})`).length > 0
       return { projectList: [{ id, typeId, invoiceProjectId: documents.invoiceOf(id)?.id, hasJob }] }
     }
     const { own, estimates } = invoicesForJob(db, id)

@@ -233,6 +233,8 @@ test('a job shows the invoice for a part of the estimate that was made from it',
   const bills = async () => (await get(`paymentsourceprojects/${visit.id}`)).projectList
     .map(({ invoiceProjectId = 0 }: { invoiceProjectId?: number }) => invoiceProjectId)
   const { projectId: offer } = await post('estimatemaker', { includeItems: true, selectedProjectIds: [visit.id] })
+  // While the first job is still to be done, the next step for the estimate is no other job.
+  expect((await get(`paymentsourceprojects/${offer}`)).projectList).toMatchObject([{ hasJob: true }])
   const selectedItemIds = (await get(`shoppingitem?projectId=${offer}`)).items.map(({ id }: { id: number }) => id)
   const [decking] = (await get(`projectjobs/${(await post(`projectfactory?typeId=3&sourceId=${offer}`, { selectedItemIds })).id}`)).all.items
   expect(await bills()).toEqual([0, 0])
