@@ -30,8 +30,9 @@ export function invoiceInfo(house: House) {
     const project = documents.get(opened.id)!
     const { name, status, dueDays, template, isFrozen } = project
     const { due, balance } = store.openOn(project)
+    const isHidden = hidesPrices(ask, project) || (project.typeId === ProjectType.BidRequest && !documents.isOwn(ask, project.id))
     return {
-      id: project.id, name, status, dueDays, template, isFrozen, ...!hidesPrices(ask, project) && {
+      id: project.id, name, status, dueDays, template, isFrozen, ...!isHidden && {
         payments: store.of(store.paidIn(project).id).map(shown), totalDue: toAmount(due), balance: toAmount(balance),
       },
     }
