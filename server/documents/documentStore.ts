@@ -236,9 +236,11 @@ export function documentStore(frame: Frame, clients: Clients) {
   links.push((shareId) => {
     const project = documents.find(sql`share = ${shareId} and status <> ${ProjectStatus.Deleted}`).at(0)
     if (!project || isPost(project.typeId)) return undefined
-    const { id, clientId, frozenClientId, propertyId, agendaId } = project
+    const { id, typeId, clientId, frozenClientId, propertyId, agendaId } = project
     const showroom = [documents.workspaceOf(requestOf(db, id) ?? id)]
-    return { client: [clientId, frozenClientId, propertyId], agenda: [agendaId], showroom }
+    // The client is hidden from those who receive a request.
+    const client = typeId === ProjectType.BidRequest ? [] : [clientId, frozenClientId, propertyId]
+    return { client, agenda: [agendaId], showroom }
   })
 
   /** Returns the number of a new estimate or invoice: `wanted` if it is free, otherwise the next one. Other documents keep their name. */

@@ -68,7 +68,9 @@ test('a request is sent to two addresses, both bid, and one bid is accepted', as
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id: request.id })
   const { data: shared } = await ask(`GET shoppingitem?projectId=${shareId}`)
   expect(shared).toMatchObject({ name: 'Stairwells', shareId, items: [{ name: 'Fire door' }, {}] })
-  expect(JSON.stringify([shared, (await ask(`GET invoice/${shareId}`)).data])).not.toMatch(/900|10800/)
+  expect(JSON.stringify([shared, (await ask(`GET invoice/${shareId}`)).data])).not.toMatch(/900|10800|"clientId":\d/)
+  // The page of the request tells the sender that the client is hidden from its receivers.
+  expect((await ask(`GET client/${request.clientId}?shareId=${shareId}`)).status).toBe(404)
   expect((await ask(`GET showroom/1?shareId=${link}`)).data.name).toBe('Roy & Sons')
   expect((await ask(`GET request/${link}`)).data).toEqual({ projectId: lead.id, limitDays: 14 })
   expect((await rows())[1].status).toBe(Viewed)
