@@ -96,12 +96,15 @@ export function countMail(frame: Frame, { who }: Pick<Ask, 'who'>, to: string) {
   frame.mails.count(who, most)
 }
 
+/** Returns the addresses in the email field of a client or a message, separated by commas or semicolons. */
+export const addressesIn = (text?: string | null) => (text ?? '').split(/[;,]/).map((address) => address.trim()).filter(Boolean)
+
 /** Sends mails to clients in the name of the caller: all of them, or none if one can't be sent. */
 export function mailToClient(frame: Frame, ask: Writer, ...mails: Mail[]) {
   const { db, settings } = frame
   const { who, caller: { user, workspace } } = ask
   const letters = mails.flatMap(({ email, ...mail }) => {
-    const addresses = email.split(/[;,]/).map((address) => address.trim()).filter(Boolean)
+    const addresses = addressesIn(email)
     if (!addresses.length || !addresses.every(emailValidator.isValid)) throw new Refusal(400, 'badEmail')
     return addresses.map((to) => ({ to, ...mail }))
   })
