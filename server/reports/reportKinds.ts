@@ -70,9 +70,12 @@ export function reportKindsOf(house: House) {
     const unbilledHours = new Set(db.all<{ id: number }>(sql`
       select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${hours.map(({ id }) => id)}))`).map(({ id }) => id))
     /** The prices that an invoice would ask for expenses that are not billed yet, by the ids of the expenses. */
-    const unbilledExpenses = new Map(db.all<{ id: number, data: string }>(sql`
-      select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${expenses.map(({ id }) => id)}))`)
-      .map(({ id, data }) => [id, billedAmount(JSON.parse(data) as Expense, tax)]))
+    const unbilledExpenses = new Map<number, number>()
+    for await (const some of portionsOf(expenses)) {
+      const unbilled = db.all<{ id: number, data: string }>(sql`
+        select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${some.map(({ id }) => id)}))`)
+      for (const { id, data } of unbilled) unbilledExpenses.set(id, billedAmount(JSON.parse(data) as Expense, tax))
+    }
     const [invoicesOf, hoursOf, expensesOf] = [byClient(invoices), byClient(hours), byClient(expenses)]
     const rateOf = billedRate(db, caller.workspace)
     const billable = (all: ReportLine[]) =>
