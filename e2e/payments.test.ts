@@ -189,4 +189,18 @@ test('a card is charged the typed amount, also if another tab has changed the do
   await desk.getByRole('button', { name: 'Add Payment' }).first().click()
   await desk.getByText('The payment was successful.').waitFor()
   expect(await ask('GET', `project/${id}`)).toMatchObject({ paidAmount: 200 })
+
+  // Only a part of the refund was made: the rest stays in the field.
+  await desk.getByRole('button', { name: 'OK' }).click()
+  await desk.getByRole('tab', { name: 'Refund' }).click()
+  const refund = desk.getByRole('textbox', { name: 'Refund' })
+  await refund.fill('80')
+  await desk.route('**/api/payment/*', async (route) => {
+    await route.fetch({ postData: JSON.stringify({ amount: -50, paymentType: 'stripe' }) })
+    await route.fulfill({ status: 402, json: { errorMsg: 'Only $50.00 was refunded.' } })
+  }, { times: 1 })
+  await desk.getByRole('button', { name: 'Apply Refund' }).first().click()
+  await desk.getByRole('dialog').getByRole('button', { name: 'Apply Refund' }).click()
+  await desk.getByText('Only $50.00 was refunded.').waitFor()
+  await expect.poll(() => refund.inputValue()).toMatch('30')
 })

@@ -208,7 +208,11 @@ export function paymentsController(createToken: () => Promise<string | undefined
       toDocument()
     } catch (failure) {
       showError(failure)
+      const before = refundable()
       await reload()
+      // A part may have been refunded before the next card was refused. Only the rest stays in the field.
+      const refunded = toCents(before) - toCents(refundable())
+      if (refunded > 0 && refunded < toCents(amount)) state.refund.amount = toAmount(toCents(amount) - refunded)
     }
   }
 
