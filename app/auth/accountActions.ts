@@ -37,7 +37,8 @@ export async function createAccount(model: AccountModel) {
   await register(model)
   console.log('Account creation successful.')
   analyticsService.sendEvent('sign_in')
-  navigateTo(model.returnUrl || '/')
+  // With `refresh`, the screen stays: its address may have changed since the dialog opened, because a new document has got its id.
+  if (!model.refresh || !model.returnUrl) navigateTo(model.returnUrl || '/')
   // Opening a screen closes all dialogs, so the wizard must open after that.
   setTimeout(() => setTimeout(() => raise('show-business-wizard', { ignoreIfBusinessExists: true })))
   authService.validateAppVersion()

@@ -28,7 +28,8 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
     const { project } = records
     if (!project?.id) return
     const id = isOthers(project) ? keyOf(project) : project.id
-    if (String(id) !== getActiveProjectId()) updateUrl(`${baseUrl}/${id}`)
+    // A new document gets its id while the user may be typing in a dialog.
+    if (String(id) !== getActiveProjectId()) updateUrl(`${baseUrl}/${id}`, { keepsDialogs: true })
   }
 
   const singular = () => getUrlDetails().root.replace(/s$/, '')

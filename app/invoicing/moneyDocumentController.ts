@@ -4,6 +4,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { analyticsService } from '../core/device/analytics'
 import { askLateDialog } from '../core/dialogs/lateDialog'
+import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { late } from '../core/late'
 import { useScreen } from '../core/navigation/screen'
@@ -90,6 +91,8 @@ export function moneyDocumentController(kind: MoneyDocument) {
     if (shell.preview || !base.isEditable() || !isOwnerView()) return
     await base.enableEdition(async () => {
       analyticsService.sendEvent('show-properties')
+      // A new document gets its number with the first save.
+      await underWait(() => base.beforeChanging(() => {}))
       await askLateDialog(() => import('./DocumentProperties.vue'), { title: res(title), props: { view, isInvoice } })
     })
   }

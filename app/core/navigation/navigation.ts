@@ -86,12 +86,12 @@ export async function leaveRecord() {
   return !isKept
 }
 
-/** Changes the path and keeps the running screen. */
-export function updateUrl(path: string) {
+/** Changes the path and keeps the running screen. Open dialogs are closed, unless `keepsDialogs` is set. */
+export function updateUrl(path: string, { keepsDialogs = false } = {}) {
   const target = normalise(path)
   if (target === address().path) return
   go(target, address().query, true)
-  broadcast('close-all')
+  if (!keepsDialogs) broadcast('close-all')
 }
 
 /** Sets or removes one entry of the query; with `reload` false the running screen always stays. */
