@@ -102,6 +102,17 @@ test('unsent texts of a guest are kept after signing in', async () => {
   expect(text.value).toBeNull()
 })
 
+test('an unsent text is removed when another tab has sent it, unless it was changed here', () => {
+  const text = unsent<string>(() => 'client/12')
+  for (const [here, left] of [['Ring twice', null], ['Ring three times', 'Ring three times']]) {
+    text.value = 'Ring twice'
+    const [key, oldValue] = Object.entries(localStorage).find(([name]) => name.includes('unsent'))!
+    text.value = here
+    window.dispatchEvent(new StorageEvent('storage', { key, oldValue: String(oldValue), newValue: '"null"' }))
+    expect(text.value).toBe(left)
+  }
+})
+
 test('a retry after a lost response continues with the same new account; another address creates another one', async () => {
   let isLost = true
   const post = vi.spyOn(http, 'post').mockImplementation(async (url) => {

@@ -1,4 +1,5 @@
 import { computed } from 'vue'
+import { authPersistence } from '../device/authPersistence'
 import { localJsonCache } from './localJsonCache'
 
 /**
@@ -8,4 +9,11 @@ import { localJsonCache } from './localJsonCache'
 export const unsent = <T>(place: () => string) => computed<T | null>({
   get: () => localJsonCache.get<T>(`unsent-${place()}`),
   set: (content) => localJsonCache.set(`unsent-${place()}`, content),
+})
+
+// When another tab has sent a text, the same text is removed here. Otherwise it would be sent twice.
+globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
+  const name = key?.slice('ls.'.length) ?? ''
+  const isSent = name.includes('-unsent-') && newValue === '"null"'
+  if (isSent && JSON.stringify(authPersistence.getValue(name)) === oldValue) authPersistence.setValue(name, 'null')
 })
