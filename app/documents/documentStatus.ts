@@ -6,18 +6,16 @@ import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { isWork, ProjectType } from '../../model/documents/projectType'
 import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
-import { canInvoiceWork } from '../client/invoiceWork'
 import type { MenuItem } from '../controls/buttons/menuItem'
 import { money } from '../controls/display/money'
 import { showError } from '../core/dialogs/errors'
-import { alert, confirm, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
+import { alert, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { onReady, underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, raise } from '../core/events'
 import { statusMeanwhile } from '../core/http/answer'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
 import { stillHere } from '../core/navigation/screen'
-import { question } from '../core/questions'
 import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { speak } from '../core/spoken'
 import { findText, res, sentence } from '../core/texts/texts'
@@ -25,7 +23,6 @@ import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { documentTitle } from './documentTitle'
 import { automaticStatuses } from './documentVersions'
-import { newInvoiceWanted } from './newInvoiceWanted'
 import { isOutdated, projectService } from './projectService'
 
 declare module '../core/events' {
@@ -97,7 +94,11 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     speak(findText(`STATUS.${status}`)!)
     updateEventLog()
     broadcast('refresh-focused')
-    if ((status === Done || status === Invoiced) && !project.parentProjectId) await offerInvoice()
+    if ((status === Done || status === Invoiced) && !project.parentProjectId && project.owned && project.typeId !== ProjectType.Project) {
+      // This module is loaded with all documents, except for clients, who don't need it.
+      const { offerInvoice } = await import('./newInvoiceWanted')
+      await offerInvoice(project, back)
+    }
   }
 
   /** Called when somebody else has changed the status meanwhile. Keeps their status, unless the user still wants to set the new one. */
@@ -107,17 +108,6 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     project.status = now
     broadcast('refresh')
     if (isOnItsWay || (isAsked && now !== Status.Deleted && await changeAllTheSame(now))) await applyStatus(status)
-  }
-
-  async function offerInvoice() {
-    const { owned, typeId, id, clientId } = records.project!
-    if (!owned || typeId === ProjectType.Project || !canInvoiceWork()) return
-    const wantsInvoice = await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })
-    if (!wantsInvoice) return back()
-    const wanted = await newInvoiceWanted(records.project!)
-    if (!wanted) return
-    const invoice = await question('show-invoice-maker', { projectId: Number(id), clientId, includeProject: true, isFirst: wanted === 'first' })
-    if (invoice) navigateTo(`/invoice/${invoice}`)
   }
 
   let movesOn = false

@@ -1,5 +1,6 @@
 import type { Project } from '../../model/documents/project'
 import { isOffer, isWork } from '../../model/documents/projectType'
+import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -29,4 +30,12 @@ export async function newInvoiceWanted({ id, typeId }: Project): Promise<'first'
   } catch (failure) {
     showError(failure)
   }
+}
+
+/** Offers to make an invoice for finished work. `back` leaves the document if the user doesn't want one. */
+export async function offerInvoice(project: Project, back: () => unknown) {
+  if (!canInvoiceWork()) return
+  if (!await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })) return back()
+  const wanted = await newInvoiceWanted(project)
+  if (wanted) await invoiceWork({ projectId: Number(project.id), clientId: project.clientId, includeProject: true, isFirst: wanted === 'first' })
 }
