@@ -3,6 +3,7 @@ import { computed } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from '../events'
 import { authPersistence } from './authPersistence'
+import { forgetLists } from './forgetLists'
 import { localJsonCache } from '../records/localJsonCache'
 
 /** Simulates a reload of the page. */
@@ -102,6 +103,6 @@ test('each user has separate cached lists', () => {
   expect(localJsonCache.get('init-load-client')).toBeNull()
   authPersistence.setUserId('5')
   expect(localJsonCache.get('init-load-client')).toEqual([{ id: 5 }])
-  authPersistence.forgetLists()
+  forgetLists()
   expect(localJsonCache.get('init-load-client')).toBeNull()
 })

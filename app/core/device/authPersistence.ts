@@ -14,7 +14,7 @@ declare module '../events' {
 const memory = shallowReactive(new Map<string, unknown>())
 
 /** Undefined if the browser's settings forbid storage, which is common for pages embedded in another website. */
-const storage = (() => {
+export const storage = (() => {
   try {
     return localStorage
   } catch {
@@ -36,7 +36,7 @@ function readBrowser(key: string): unknown {
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
 /** Keys that can be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
-const deletable = /^ls\.LocalCache-\d*-(?!unsent-)/
+export const deletable = /^ls\.LocalCache-\d*-(?!unsent-)/
 
 function writeBrowser(key: string, value: unknown) {
   const write = () => {
@@ -128,12 +128,6 @@ export const authPersistence = {
   setUserValue,
   forgetUserValues() {
     for (const key of [...marked(), 'OfUser']) setValue(key, null)
-  },
-  /** Deletes the lists that the device keeps for the signed-in user. Unsent texts stay: signing in again can restore a deleted account. */
-  forgetLists() {
-    const start = `ls.LocalCache-${getValue('UserId')}-`
-    const lists = Object.keys(storage ?? {}).filter((name) => name.startsWith(start) && deletable.test(name))
-    for (const name of lists) setValue(name.slice('ls.'.length), null)
   },
   /** Gives the unsent texts of a guest to the user who has just signed in. */
   takeUnsentAlong(userId: string) {
