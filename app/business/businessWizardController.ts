@@ -50,7 +50,7 @@ export interface WizardOptions {
 
 const phone = /^[\d\s.+()-]*$/
 
-/** Whether this visit was already counted in the statistics, so that a second business isn't counted again. */
+/** Returns whether this visit was already counted in the statistics, so that a second business isn't counted again. */
 const counted = pageState(() => ({ hasDescribed: false }))
 
 /** Controller of the wizard in which new users describe their business, and later edit that description. */
@@ -227,7 +227,7 @@ export function businessWizardController(options: WizardOptions, close: () => vo
     chooseIndustries: () => selectIndustries({
       selectedServices: view.own, add: (trade) => changeService(trade, true), drop: (trade) => changeService(trade, false),
     }),
-    /** Whether the step can be skipped: nothing was typed yet, so there is nothing to save. */
+    /** Returns whether the step can be skipped: nothing was typed yet, so there is nothing to save. */
     canSkip: () => !view.edits && !view.isModified && !canSave.value,
     canInvite: () => hasScreen('/settings/team'),
     invite: () => openSettings('invite', '/settings/team'),

@@ -10,7 +10,7 @@ export function workedSec(log: WorkLog, now: Date) {
   return Math.max(0, Math.round(since(log.startDate, log.lastPauseDate ? new Date(log.lastPauseDate) : now) - (log.pauseDurationSec ?? 0)))
 }
 
-/** Whether a timer of this user is running; timers of colleagues don't count. A visitor has no id, and no colleagues either. */
+/** Returns whether a timer of this user is running; timers of colleagues don't count. A visitor has no id, and no colleagues either. */
 export const isClockedIn = (logs: WorkLog[], userId: Id) => logs.some((log) => !hasEnd(log) && (!userId || isSameId(log.userId, userId)))
 
 /** Returns the seconds of the current pause. */

@@ -41,7 +41,7 @@ export function broadcast<Name extends keyof Events>(name: Name, ...[payload]: P
   }
 }
 
-/** Whether an event has a listener; buttons and tiles without one are not drawn. Reactive. */
+/** Returns whether an event has a listener; buttons and tiles without one are not drawn. Reactive. */
 export const hasListener = (name: string) => !!listeners.get(name)?.length
 
 /** The events that the server may name in dashboard tiles and attention entries. */

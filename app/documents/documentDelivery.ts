@@ -44,7 +44,7 @@ export function documentDelivery(
 ) {
   const once = createOnce()
 
-  /** Whether to save the recipient's address or number in the client's record. Asks the user, unless the client had none. */
+  /** Returns whether to save the recipient's address or number in the client's record. Asks the user, unless the client had none. */
   async function confirmClientChanges(kind: 'email' | 'tel1', sent: string | undefined, options: SendOptions) {
     const { client, project } = records
     const isMoney = project?.typeId === ProjectType.Estimate || project?.typeId === ProjectType.Invoice

@@ -14,6 +14,6 @@ export const line: MenuItem = {}
 /** Short form for entries of the floating button on phones. */
 export const action = (label: string, click: () => void, visible?: () => boolean): FloatActionItem => ({ label, click, visible })
 
-/** Whether the user may make a template from the lines of a document of this section. */
+/** Returns whether the user may make a template from the lines of a document of this section. */
 export const canBuildTemplate = (section: 'estimates' | 'invoices' | 'jobs') =>
   hasListener('show-template-builder') && isEditable(getUserProfile()[section]) && canWriteTemplates()

@@ -30,7 +30,7 @@ declare module '../core/events' {
 
 /** Client, property and parent project of a document. */
 export function documentParties({ records }: SavedDocument, editing: DocumentEditing) {
-  /** Whether the document has a client or property that could not be loaded, which is not the same as having none. */
+  /** Returns whether the document has a client or property that could not be loaded, which is not the same as having none. */
   function isClientMissing() {
     const { clientId, propertyId } = records.project ?? {}
     return (!!clientId && !records.client) || (!!propertyId && !records.property)

@@ -12,13 +12,15 @@ export function documentState(view: DocumentView) {
   return {
     project,
     is: (...statuses: ProjectStatus[]) => statuses.includes(project().status!),
-    /** Whether the user may change this document: hasRight(getUserProfile().jobs). For new documents made from it, use isEditable(). */
+    /**
+     * Returns whether the user may change this document: hasRight(getUserProfile().jobs). For new documents made from it, use isEditable().
+     */
     hasRight: (section: AccessRight | null | undefined) => isEditable(section, project(), authPersistence.getUserId()),
     isDeleted: () => !!project().isDeleted,
     isShown: () => view.base.loaded && !project().isDeleted,
-    /** Whether the user or a colleague owns the document. */
+    /** Returns whether the user or a colleague owns the document. */
     isTeam: () => !!project().owned || !!project().ownedSameTeam,
-    /** Whether to show the view of the business. Clients and other businesses get the client's view, and so does the preview. */
+    /** Returns whether to show the view of the business. Clients and other businesses get the client's view, and so does the preview. */
     isOwnerView: () => !!project().ownedSameTeam && !shell.preview,
   }
 }

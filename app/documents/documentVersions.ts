@@ -20,14 +20,17 @@ import { shoppingListService } from './lines/shoppingListService'
 
 /** Statuses that a sent document gets without a decision of the business or the client. */
 export const automaticStatuses: unknown[] = [Status.Pending, Status.Sent, Status.Failed, Status.Viewed, Status.Unpaid, Status.Overdue]
-/** Whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of automaticStatuses. */
+/**
+ * Returns whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of
+ * automaticStatuses.
+ */
 export const confirmNewStatus = async (now: Status) => automaticStatuses.includes(now) || await changeAllTheSame(now)
 
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
 /** Makes documents editable: a draft is changed in place, a sent document gets a next version. */
 export function documentVersions({ records, saved }: SavedDocument, place: DocumentPlace, updateEventLog: () => unknown) {
-  /** Whether the user may not change the document, whatever its status; also true when it is deleted. */
+  /** Returns whether the user may not change the document, whatever its status; also true when it is deleted. */
   function isReadOnly() {
     const { project } = records
     if (!project || project.isDeleted) return true

@@ -1,4 +1,4 @@
 import type { ProjectListEntry } from '../../model/documents/project'
 
-/** Whether a list of documents needs a column for pictures. Lists without that column get the class "no-pictures". */
+/** Returns whether a list of documents needs a column for pictures. Lists without that column get the class "no-pictures". */
 export const hasPictures = (entries?: Pick<ProjectListEntry, 'image'>[]) => !!entries?.some(({ image }) => image?.imageId || image?.scrubId)

@@ -15,7 +15,7 @@ export function imageWaits(isWaiting = false) {
   }
   const stop = () => ends.pop()?.()
 
-  /** Whether an attachment is a picture, which the page waits for. Files and videos don't count. */
+  /** Returns whether an attachment is a picture, which the page waits for. Files and videos don't count. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)
   const stopGap = (attachment?: Attachment) => { if (!attachment || waitForUpload(attachment)) stop() }
   return { start, stop, stopGap, waitForUpload }

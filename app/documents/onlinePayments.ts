@@ -63,7 +63,9 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
   const isWithinMax = (amount: number) => amount <= (records.project!.tax?.creditCardMax ?? 0)
   const allowsCard = (amount: number) =>
     !!records.project!.stripeAllowed && !!records.project!.tax?.creditCardEnabled && amount > 0 && isWithinMax(amount)
-  /** Whether an amount can be paid by PayPal. The limit for cards applies, too, if there is one: with PayPal alone, it can't be set. */
+  /**
+   * Returns whether an amount can be paid by PayPal. The limit for cards applies, too, if there is one: with PayPal alone, it can't be set.
+   */
   const allowsPaypal = (amount: number) =>
     !!records.project!.paypalAllowed && amount > 0 && (!records.project!.tax?.creditCardMax || isWithinMax(amount))
   const offered = () => ((records.project!.appVersion ?? 0) < 1.616 ? records.project!.estimatedCostWithTax ?? 0 : next(false))

@@ -27,7 +27,7 @@ interface DocumentSaveOptions extends SaveOptions { executeScript?: true }
 /** Returns the id for requests to save, print, link, export and pay a document: the share id, if it has one. */
 export const keyOf = ({ shareId, id }: Project): Id => shareId || id!
 
-/** Whether a request failed because another tab or a colleague has sent the document, or already edits its next version. */
+/** Returns whether a request failed because another tab or a colleague has sent the document, or already edits its next version. */
 export const isOutdated = (failure: unknown) => (failure as { data?: { code?: string } }).data?.code === 'document_sent'
 
 const withTypes = <Query extends Types>({ typeIds, ...query }: Query) => ({ ...query, typeIds: typeIds?.join(',') })

@@ -28,7 +28,7 @@ export interface DrawnPicture extends PictureAddress {
 
 const signatures = ['scrub-contractor', 'scrub-client']
 
-/** Whether a drawing contains a signature: at least one stroke of four or more points. */
+/** Returns whether a drawing contains a signature: at least one stroke of four or more points. */
 export const hasSignature = ({ lines, objects }: Drawing) =>
   [...lines.map(({ line }) => line), ...objects.filter(({ type }) => type === DrawingObjectType.Line).map(({ points }) => points)]
     .some((points) => points.length >= 8)

@@ -30,7 +30,7 @@ export interface ScrubControl {
 /** A point of a drawing. Coordinates go from -1 to 1: x from left to right, y from bottom to top. */
 type Point = readonly [x: number, y: number]
 
-/** Whether a point lies in the box around a stroke. */
+/** Returns whether a point lies in the box around a stroke. */
 function surrounds(points: number[], [x, y]: Point) {
   const [xs, ys] = [0, 1].map((odd) => points.filter((_, index) => index % 2 === odd))
   return x >= Math.min(...xs) && x <= Math.max(...xs) && y >= Math.min(...ys) && y <= Math.max(...ys)

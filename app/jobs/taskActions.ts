@@ -49,10 +49,13 @@ export function taskActions(kind: TaskKind) {
   const isDraft = () => !view.project || isDraftStatus(project().status ?? Draft)
   const isFrozen = () => !!view.project && isFrozenProject(project())
   const isReadOnly = () => !view.project || !!project().isFrozen || is(Done) || !isTeam() || base.isReadOnly()
-  /** Whether name, client and description can be changed: only in a draft. Lines and answers can be changed until the work is finished. */
+  /**
+   * Returns whether name, client and description can be changed: only in a draft. Lines and answers can be changed until the work is
+   * finished.
+   */
   const isOpen = () => !shell.fullScreen && isDraft() && !isFrozen() && !isReadOnly()
   const isEditable = () => !shell.fullScreen && !isReadOnly() && !isFrozen()
-  /** Whether the user may change the status. Readers of the link can only see it. */
+  /** Returns whether the user may change the status. Readers of the link can only see it. */
   const canMove = () => isTeam() && !base.isReadOnly()
 
   /** Whether the user has already decided how to leave, so that no question about the draft is needed. */

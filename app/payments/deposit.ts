@@ -11,7 +11,7 @@ export const usualMode = () => remembered<DepositMode>('default-deposit-mode', D
 export const depositOf = ({ deposit, depositMode, estimatedCostWithTax }: Project): Deposit =>
   ({ deposit, depositMode: deposit ? depositMode : usualMode().value, estimatedCostWithTax })
 
-/** Whether the deposit is at most the total of the document. */
+/** Returns whether the deposit is at most the total of the document. */
 export function isDepositValid({ deposit, depositMode, estimatedCostWithTax }: Deposit) {
   const most = depositMode === DepositMode.Amount ? estimatedCostWithTax ?? 0 : 100
   return !deposit || (deposit > 0 && deposit <= most)

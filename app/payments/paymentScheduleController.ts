@@ -49,7 +49,9 @@ export function paymentScheduleController(given: ScheduleProps, change: (state: 
     const scheduled = toCents(depositAmount()) + rows().reduce((sum, row) => sum + toCents(row.amount), 0)
     return toAmount(toCents(given.total) - Math.max(scheduled, toCents(given.paid)))
   }
-  /** Whether the deposit is paid. The next open row, or else the balance, is then part of every payment: its checkbox stays ticked. */
+  /**
+   * Returns whether the deposit is paid. The next open row, or else the balance, is then part of every payment: its checkbox stays ticked.
+   */
   const isDepositPaid = () => given.paid !== undefined && !depositDue()
   const isBalanceNext = () => isDepositPaid() && rows().every((row) => row.paid || !row.amount)
 

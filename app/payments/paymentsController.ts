@@ -243,7 +243,7 @@ export function paymentsController(createToken: () => Promise<string | undefined
     view, base, back, isFrozen, isReadOnly, isPaid, isOverInvoice, isOverPaid, owedAgain, refundable,
     depositChange, openPayment, updateAmounts,
     isInvoice: () => project().typeId === ProjectType.Invoice,
-    /** Whether the deposit was sent to the client, so that a change needs the next version of the document. */
+    /** Returns whether the deposit was sent to the client, so that a change needs the next version of the document. */
     wasSent: () => isFrozen() && !isReadOnly() && !base.isReadOnly() && !project().isDeleted,
     edit: () => { base.enableEdition(() => openTab('request')) },
     isByCard: () => state.payment.paymentType === 'stripe' && !!project().stripeAllowed && !isPaid(),

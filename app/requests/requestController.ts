@@ -41,13 +41,13 @@ export function requestController() {
   const isSupport = () => !!settings.supportEmail && authPersistence.getEmail() === settings.supportEmail
   const isOwnerView = () => base.loaded && state.isOwnerView()
   const isOpen = () => !!view.project && !isFrozen(project()) && isOwnerView() && !base.isReadOnly()
-  /** Whether the recipients can't be changed. Support can change them even after sending. */
+  /** Returns whether the recipients can't be changed. Support can change them even after sending. */
   const isFixed = () => !isOpen() && !(isSupport() && base.loaded)
-  /** Whether notes and pictures can still be added: only before the work begins. */
+  /** Returns whether notes and pictures can still be added: only before the work begins. */
   const takesMore = () => isOpen() && project().status! < Todo
 
   const isReady = () => !!view.bid?.autoBid || recipients().length > 0
-  /** Whether the request can be sent: some recipients don't have it yet. They may also have been added after the first sending. */
+  /** Returns whether the request can be sent: some recipients don't have it yet. They may also have been added after the first sending. */
   const canSend = () => isOwnerView() && !base.isReadOnly() && (project().status === Draft || project().status === BidRequested)
     && !project().isTemplate && recipients().some(({ notifiedOn }) => !notifiedOn)
 

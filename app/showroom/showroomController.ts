@@ -79,7 +79,7 @@ export function showroomController() {
   on('profile-changed', () => { if (!view.showroom) load() })
 
   const isVisitorOf = () => !!view.showroom && !view.showroom.canEdit && Number(ownId()) !== view.showroom.id
-  /** Whether the business is in the directory and its page is published. */
+  /** Returns whether the business is in the directory and its page is published. */
   const isListed = () => !!view.showroom?.bannerId && !!view.showroom.published
   const canBeFavorite = () => isSignedIn() && isVisitorOf() && (!!view.favorite || isListed())
   const findFavorite = (stores: PreferredStore[]) => {
@@ -130,7 +130,7 @@ export function showroomController() {
     load, toggleFavorite, canBeFavorite, edit, saveText, editPortfolio, editServices,
     canEdit: () => !!view.showroom?.canEdit && !isPreview,
     isWritten: (field: Words) => view.written?.field === field && view.written.page === view.showroom?.id,
-    /** Whether the address names no business, and no user is signed in whose page could be shown. */
+    /** Returns whether the address names no business, and no user is signed in whose page could be shown. */
     isNobodys: () => !isSignedIn() && !pageId(),
     lacksBusiness: () => isSignedIn() && !pageId(),
     setPublish: (published: boolean) => store({ published }).catch(showError),

@@ -25,7 +25,7 @@ export function signing(view: SignedDocument) {
   const nameOf = (type: Signer) =>
     (type === 'scrub-client' ? view.client?.name || res('SIGN.CLIENT') : view.showroom?.name || res('SIGN.CONTRACTOR'))
 
-  /** Whether the client's signature also accepts the document, as for an open estimate. */
+  /** Returns whether the client's signature also accepts the document, as for an open estimate. */
   const accepts = ({ typeId, status } = view.project) => isOffer(typeId) && status !== Status.Accepted && status !== Status.Paid
 
   /** Opens the pad. `signed` runs after the signature is stored. */
@@ -61,7 +61,7 @@ export function signing(view: SignedDocument) {
     }
   }
 
-  /** Whether the user may sign, or let the client sign. Members who may only read the document may not. */
+  /** Returns whether the user may sign, or let the client sign. Members who may only read the document may not. */
   const canWrite = () => !view.project.ownedSameTeam || !view.base.isReadOnly()
   const isOpen = () => canWrite() && (view.project.status === Status.Draft || isSignable(view.project))
   const canSignContractor = ({ isFrozen, signContractor, ownedSameTeam } = view.project) =>

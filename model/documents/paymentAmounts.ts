@@ -22,8 +22,8 @@ export const depositDue = (project: Project) =>
   toAmount(Math.max(toCents(getDepositAmount(project)) - toCents(project.paidAmount), 0))
 
 /**
- * Whether an estimate asks for its deposit. After a first payment, an invoiced one doesn't: its invoice asks for the rest. A replaced
- * version has the status Canceled, but is still shown as it was sent.
+ * Returns whether an estimate asks for its deposit. After a first payment, an invoiced one doesn't: its invoice asks for the rest. A
+ * replaced version has the status Canceled, but is still shown as it was sent.
  */
 export const asksDeposit = (project: Project) =>
   !!project.requestDeposit && (project.status !== Canceled || !!project.isReplaced) && project.status !== Deleted

@@ -4,12 +4,12 @@ import { language } from '../../core/texts/texts'
 const ofDevice = (1.5).toLocaleString().charAt(1)
 
 /**
- * Whether a comma is the decimal sign and a space separates thousands. True in French, and if the device's own locale uses a comma,
+ * Returns whether a comma is the decimal sign and a space separates thousands. True in French, and if the device's own locale uses a comma,
  * because its number keys may have no point.
  */
 export const hasComma = () => language.value === 'fr' || ofDevice === ','
 
-/** Whether a key starts the decimals. */
+/** Returns whether a key starts the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
 /** A point that separates thousands, as what follows the number shows: 1.250,- and 1.250 € */

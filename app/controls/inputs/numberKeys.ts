@@ -7,16 +7,18 @@ export interface Places { whole: number, decimals: number }
  */
 export const unfinished = ({ decimals }: Places) => (decimals === 2 ? /( \d{0,2}|(?<=^-?[1-9]\d{0,2}\.\d\d)\d)$/ : / \d{0,2}$/)
 
-/** Whether the point in the text separates thousands, as in 1.250, so that the next sign starts the decimals. */
+/** Returns whether the point in the text separates thousands, as in 1.250, so that the next sign starts the decimals. */
 export const endsThousands = (before: string, { whole }: Places) => /^-?[1-9]\d{0,2}\.\d{3}$/.test(before) && before.replace(/\D/g, '').length <= whole
 
-/** Whether a typed comma may separate thousands. If so, the next keys decide: 12,750 or 12,75. If not, it starts the decimals. */
+/** Returns whether a typed comma may separate thousands. If so, the next keys decide: 12,750 or 12,75. If not, it starts the decimals. */
 export function partsThousands(before: string, after: string, places: Places) {
   const figures = before.replace(/\D/g, '').length
   return /^-?[1-9]\d{0,2}(,\d{3})*$/.test(before) && /^(\d{3}(?!\d)|$)/.test(after) && figures + 3 <= places.whole
 }
 
-/** Whether a number field accepts a key. In the middle of a full number, it accepts digits, because the user may delete others next. */
+/**
+ * Returns whether a number field accepts a key. In the middle of a full number, it accepts digits, because the user may delete others next.
+ */
 export function fits(key: string, field: HTMLInputElement, places: Places, negative?: boolean) {
   const { value, selectionStart, selectionEnd, maxLength } = field
   const isAtEnd = selectionStart === value.length
@@ -30,5 +32,7 @@ export function fits(key: string, field: HTMLInputElement, places: Places, negat
   return /^\d$/.test(key) && !(isFull && isAtEnd) && rest.length < maxLength
 }
 
-/** Whether digits after a refused sign belong to another number, as in 5'-6" or 3x4. A sign such as $ before the number is ignored. */
+/**
+ * Returns whether digits after a refused sign belong to another number, as in 5'-6" or 3x4. A sign such as $ before the number is ignored.
+ */
 export const endsNumber = (sign: string, before: string) => !!before || /[-−+*×x/÷'"]/i.test(sign)

@@ -1,4 +1,4 @@
 import { pageState } from '../../core/pageState'
 
-/** Whether maps show pictures with streets. As long as they don't, maps label the towns themselves. */
+/** Returns whether maps show pictures with streets. As long as they don't, maps label the towns themselves. */
 export const mapPictures = pageState(() => ({ areSeen: false }))

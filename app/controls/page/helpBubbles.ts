@@ -42,7 +42,7 @@ export const bubbleOf = (name: BubbleName): Bubble => helpBubbles[name]
 const all = 'help-bubble-hide-all'
 const cards = 'help-bubble-cc-payment-enabled'
 const own = (name: string) => `help-bubble-hide-${name}`
-/** Whether a flag is set. Flags are stored as text. */
+/** Returns whether a flag is set. Flags are stored as text. */
 const isSet = (key: string) => ['1', 'true'].includes(String(authPersistence.getValue(key)))
 
 /** Stores on this device which bubbles are hidden. A bubble that is already shown doesn't react to changes. */

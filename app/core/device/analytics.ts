@@ -14,7 +14,7 @@ declare global {
 
 type Details = [a?: string | null, b?: string | null, c?: string | null]
 
-/** Whether users must agree before anything is counted: only in the iOS app and in development builds. */
+/** Returns whether users must agree before anything is counted: only in the iOS app and in development builds. */
 const asksConsent = () => nativeBridge.isNativeiOS() || window.DEBUG
 
 const state = pageState(() => ({

@@ -4,7 +4,7 @@ import { nativeBridge } from './nativeBridge'
 
 const days = (count: number) => count * 86_400_000
 
-/** Whether to ask for a review now: three days after the first start, then every thirty days until the user has sent one. */
+/** Returns whether to ask for a review now: three days after the first start, then every thirty days until the user has sent one. */
 export function isRightMoment(now = new Date()) {
   if (authPersistence.getRatingSent()) return false
   const shown = authPersistence.getRatingShownDate()

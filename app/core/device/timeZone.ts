@@ -4,7 +4,7 @@ import { localeOf } from '../../../model/dates/dateText'
 /** Returns the time zone of this device: America/Chicago */
 export const timeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
 
-/** Whether the time in a zone differs from this device's time, in any month of the year. */
+/** Returns whether the time in a zone differs from this device's time, in any month of the year. */
 export const isElsewhere = (zone?: string) => Array.from({ length: 12 }, (_, month) => new Date(new Date().getFullYear(), month, 15))
   .some((date) => +clockDate(date, zone) !== +date)
 

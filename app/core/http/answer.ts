@@ -28,7 +28,7 @@ export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-
 }
 
 export const isUnreached = (failure: unknown) => (failure as Partial<Answer> | undefined)?.status === -1
-/** Whether the server wasn't reached or has failed itself (status 500 and above), so that the request may be valid. */
+/** Returns whether the server wasn't reached or has failed itself (status 500 and above), so that the request may be valid. */
 export const isUnanswered = (failure: unknown) => isUnreached(failure) || ((failure as Partial<Answer> | undefined)?.status ?? 0) >= 500
 
 /** If saving failed because somebody else has changed the record's status, returns that status, else undefined. */

@@ -7,13 +7,13 @@ import { serverUrls } from './serverUrls'
 import { transfer } from './transfer'
 import { language } from '../texts/texts'
 
-/** Whether a request is part of the sign-in or the statistics. If it fails, the user isn't asked to sign in. */
+/** Returns whether a request is part of the sign-in or the statistics. If it fails, the user isn't asked to sign in. */
 export const isAuthPath = (url: string) => url === 'analytic' || url === 'Token' || url.startsWith('Account/')
 
 /** Requests that write something, but not because a guest has entered data. */
 const writesWithoutInput = /^(\w+ (calc|focus|geolocation|landing|notificationtoken|product)|PUT (chat|(unsubscribe|schedule)\/.+))$/
 
-/** Whether a request saves data that a guest has entered. */
+/** Returns whether a request saves data that a guest has entered. */
 export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
   !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !writesWithoutInput.test(`${method} ${url}`)
 

@@ -128,7 +128,7 @@ export function baseUrl() {
   return first || second || ''
 }
 
-/** Whether the current address belongs to one of the paths: itself, or something below it. */
+/** Returns whether the current address belongs to one of the paths: itself, or something below it. */
 export function activePage(paths?: string[]) {
   const current = urlSimplified()
   return !!paths?.some((path) => (path === '/' || !path

@@ -2,7 +2,7 @@ import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
 import { urlSimplified } from '../navigation/navigation'
 
-/** Whether a user is signed in. All other visitors are guests. */
+/** Returns whether a user is signed in. All other visitors are guests. */
 export const isSignedIn = () => !!authPersistence.getUserName()
 
 declare module '../events' {
