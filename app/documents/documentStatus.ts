@@ -96,8 +96,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     broadcast('refresh-focused')
     if ((status === Done || status === Invoiced) && !project.parentProjectId && project.owned && project.typeId !== ProjectType.Project) {
       // This module is loaded with all documents, except for clients, who don't need it.
-      const { offerInvoice } = await import('./newInvoiceWanted')
-      await offerInvoice(project, back)
+      await import('./newInvoiceWanted').then(({ offerInvoice }) => offerInvoice(project, back), showError)
     }
   }
 
