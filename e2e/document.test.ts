@@ -79,6 +79,17 @@ test('a guest who sends an estimate before it is stored creates an account and k
   await page.getByText('With a railing').waitFor()
 })
 
+test('the first item of a new estimate can be saved again after a refusal', async () => {
+  const page = await open('/estimate')
+  await page.route('**/api/project?*', (route) => route.fulfill({ status: 500, json: {} }), { times: 1 })
+  await page.getByRole('button', { name: 'Add an item' }).first().click()
+  await page.getByRole('combobox', { name: 'Item' }).fill('Railing')
+  await page.getByRole('dialog').getByLabel('Price').fill('80')
+  await page.getByRole('dialog').locator('.bd-btn-important').click()
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await page.getByRole('listitem').filter({ hasText: 'Railing' }).getByLabel('Price').waitFor()
+})
+
 test('two tabs change the same line and the same taxes, and both changes are kept', async () => {
   const { page, id, read, ask } = await estimate()
   const line = page.getByRole('listitem').filter({ hasText: 'Footings' })

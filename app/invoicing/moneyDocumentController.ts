@@ -3,6 +3,7 @@ import { asksDeposit, isPayable } from '../../model/documents/paymentAmounts'
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { analyticsService } from '../core/device/analytics'
+import { showError } from '../core/dialogs/errors'
 import { askLateDialog } from '../core/dialogs/lateDialog'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
@@ -62,7 +63,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   const canSend = () => !!project().id && !project().isTemplate && !base.isReadOnly() && hasListener('show-share')
   const send = (more: object = {}) => validateLogin(async () => {
     if (!await checkSignature()) return
-    await base.ensureStored()
+    if (!await base.ensureStored().catch(showError)) return
     await base.whenStored(async () => {
       const email = view.client ? undefined : await base.lastAddress()
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })

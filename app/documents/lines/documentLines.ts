@@ -84,8 +84,13 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     return { index: items.length, order: items.length ? (items.at(-1)!.order ?? 0) + 1 : 0 }
   }
 
-  async function addLine(choice: ItemChoice) {
-    const projectId = await editing.ensureStored()
+  async function addLine(choice: ItemChoice): Promise<void> {
+    let projectId: number | string
+    try {
+      projectId = await editing.ensureStored()
+    } catch (failure) {
+      return showError(failure, { retry: () => addLine(choice) })
+    }
     const { project } = records
     const { elementId, name: groupName } = selectedGroup.value ?? {}
     const { index, order } = placeFor(elementId)
@@ -181,7 +186,7 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
     await editing.ensureStored()
     const filled = await editing.beforeChanging(() => question('show-template', { home: records.project, ...wish }))
     if (filled) await loading.fetchProject(undefined, () => filled.element && listItemControl.setSelectElement?.(filled.element, true))
-  })
+  }).catch(showError)
 
   on('create-a-section', () => {
     analyticsService.sendEvent('create-section')
