@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { isVisible } from '../../model/accessRights'
-import { clockDate, computeDueDateFromDate } from '../../model/dates/dates'
+import { computeDueDate } from '../../model/dates/dates'
 import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Project } from '../../model/documents/project'
 import { isNewProjectId, newEstimate } from '../../model/documents/projectId'
@@ -207,10 +207,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     loaded, isReadable, fetchProject, onProjectLoaded,
     /** Loads lines and totals again, after all running saves have ended. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
-    dueDate() {
-      const { project, invoice } = records
-      return project && invoice && computeDueDateFromDate(clockDate(project.issueDate ?? new Date(), project.timeZone), invoice.dueDays)
-    },
+    dueDate: () => computeDueDate(records.project, records.invoice, new Date()),
   }
 }
 export type DocumentLoading = ReturnType<typeof documentLoading>

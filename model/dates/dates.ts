@@ -48,10 +48,10 @@ export const computeDueDateFromDate = (date: DateLike | null | undefined, days: 
 /** The last day for bids is counted in the same way. */
 export const computeLimitDateFromDate = computeDueDateFromDate
 
-interface Issued { issueDate?: DateLike | null }
-/** Returns when an invoice is due, counted from its issue date, or from today until it is issued. */
+interface Issued { issueDate?: DateLike | null, timeZone?: string | null }
+/** Returns when an invoice is due by the clocks of the business, counted from its issue date, or from today until it is issued. */
 export const computeDueDate = (document: Issued | null | undefined, terms: { dueDays?: Days } | null | undefined, now: Date) =>
-  (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.dueDays) : undefined)
+  (document && terms ? computeDueDateFromDate(clockDate(document.issueDate || now, document.timeZone), terms.dueDays) : undefined)
 /** Returns the last day on which a request takes bids. */
 export const computeLimitDate = (document: Issued | null | undefined, terms: { limitDays?: Days } | null | undefined, now: Date) =>
   (document && terms ? computeDueDateFromDate(document.issueDate || now, terms.limitDays) : undefined)
