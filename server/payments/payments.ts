@@ -127,6 +127,7 @@ export function payments(house: House) {
       }
     } catch (failure) {
       if (!codes.length) throw failure
+      if (!(failure instanceof Refusal)) console.error('A refund was only made in part:', failure)
       // The request fails, but the refunds before the failed one have been made.
       db.transaction(() => received(house, ask, add(project, type, open - cents, { code: codes.join(', ') })))
       throw new Refusal(402, 'refundedPartly', shown(cents - open))
