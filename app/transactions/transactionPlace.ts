@@ -1,7 +1,7 @@
 import { formatDate } from '../../model/dates/dateText'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo } from '../core/navigation/navigation'
-import { language, res } from '../core/texts/texts'
+import { language } from '../core/texts/texts'
 
 /** Leaves a record: back to the project that opened it, otherwise to the previous screen. */
 export function leaveFor(list: string) {
@@ -11,9 +11,6 @@ export function leaveFor(list: string) {
   navigateTo(`/project/manage/${parentprojectid}`)
 }
 export const leaveTransaction = () => leaveFor('/transactions')
-
-/** Returns the name of a linked record, or a text for an empty name. Returns `none` without a record, or if the user may not see it. */
-export const nameOf = (name: string | null | undefined, none: string) => (name === undefined ? none : name || res('NO.NAMES'))
 
 /** Returns a title for a record without a name, such as "2026-12-23 $114.98". */
 export const titleOf = (date: string | null | undefined, amount: string) =>

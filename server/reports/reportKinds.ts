@@ -85,9 +85,8 @@ export function reportKindsOf(house: House) {
       const asked = (late: boolean) => sum(askedOf(id).filter((line) => isLate(line) === late), ({ open }) => open)
       const totalInvoiced = sum(invoicesOf(id), ({ afterTaxAmount }) => afterTaxAmount)
       const [totalPending, totalOverdue] = [asked(false), asked(true)]
-      const spent = (all: ReportLine[]) => sum(all, ({ amount }) => amount)
       const totalService = sum(hoursOf(id), ({ serviceRateTotalAmount }) => serviceRateTotalAmount)
-      const totalExpense = spent(expensesOf(id))
+      const totalExpense = sum(expensesOf(id), ({ amount }) => amount)
       return {
         id, clientId: id, clientName,
         ...isVisible(caller.rights.invoices)
