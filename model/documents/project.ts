@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { attachmentRecord } from '../attachment'
 import { formElementRecord } from '../forms/formElement'
-import { amount, flag, id, list, optionalNumber, oneOf, record, text } from '../record'
+import { amount, flag, id, list, moment, optionalNumber, oneOf, record, text } from '../record'
 import { documentTemplateRecord } from './documentTemplate'
 import { DepositMode, paymentScheduleRecord } from './paymentSchedule'
 import { ProjectStatus } from './projectStatus'
@@ -21,7 +21,7 @@ export const projectRecord = record({
   name: text(512), description: text(8192), customType: text(255),
   /** Version of the application that created the document. Older documents keep older rules for totals and payments. */
   appVersion: optionalNumber,
-  currency: text(8), issueDate: text(64),
+  currency: text(8), issueDate: moment,
   /** Time zone of the business. Estimates and invoices show their dates in it, to the business and to clients, on paper and in mails. */
   timeZone: text(64),
   images: list(attachmentRecord), items: list(shoppingItemRecord), design: v.nullish(formElementRecord),

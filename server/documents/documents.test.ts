@@ -295,6 +295,7 @@ test('an invoice becomes overdue at midnight after its last day', async () => {
   const { data: { id: clientId } } = await ann.ask('POST client', { name: 'Nora Feld' })
   const { id } = await create({ typeId: ProjectType.Invoice, items: lines, clientId })
   const day = 24 * 3600_000
+  expect((await ann.ask(`PUT project/${id}?modified=issueDate`, { issueDate: 'soon' })).status).toBe(400)
   await ann.ask(`PUT project/${id}?modified=issueDate`, { issueDate: new Date(Date.now() - 29 * day) })
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
   await ann.ask(`POST payment/${id}`, { amount: 104, paymentType: 'cash' })
