@@ -53,7 +53,7 @@ test('a business with members and teams from the second release still works', as
   expect((await get('worklog')).items).toMatchObject([{ invoiceId: 50 }])
   expect((await get('worklog?excludeInvoiced=true')).items).toEqual([])
   expect((await get('paymentsourceprojects/1')).projectList).toMatchObject([{ id: 51 }, { id: 1, invoiceProjectId: 50 }])
-  expect((await get('paymentsourceprojects/52')).projectList).toMatchObject([{ id: 52, invoiceProjectId: 50 }])
+  expect((await get('paymentsourceprojects/52')).projectList).toMatchObject([{ id: 51 }, { id: 52, invoiceProjectId: 50 }])
   expect(db.all(sql`select timeZone from workspace order by id`)).toEqual([{ timeZone: 'America/Chicago' }, { timeZone: null }])
 })
 
