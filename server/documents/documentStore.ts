@@ -121,6 +121,7 @@ export function documentStore(frame: Frame, clients: Clients) {
     },
 
     saved({ ask, old, next }) {
+      if (old) lines.passOnRates(next.id, old.tax, next.tax)
       if (!old || differs(old.tax, next.tax)) lines.count(next.id, next)
       // A replaced version is only put aside, so nothing follows from it.
       if (next.replacedBy) return
