@@ -28,6 +28,8 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   const begins = project.typeId === ProjectType.Invoice && project.status === ProjectStatus.Draft
   documents.put(id, { isFrozen: true, ...accepts && { status: ProjectStatus.Accepted }, ...begins && { status: ProjectStatus.Pending } })
   store.settle(id)
+  // The invoice may have been canceled while the client was paying.
+  if (!isRefund) store.passOn(id)
   const event = isRefund
     ? isOnline(type) ? DocumentEvent.OnlineRefund : DocumentEvent.Refund
     : isOnline(type) ? DocumentEvent.OnlinePayment : DocumentEvent.Payment
