@@ -62,22 +62,23 @@ export function transactions(house: House) {
     return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
   }
 
-  /** Returns the transactions of a page, with the names of client, account, document, category and owner. */
-  function rowsOf({ caller }: MemberAsk, found: Found[]): Transaction[] {
+  /** Returns the transactions of a page, with the names of category, owner, and those linked records that the caller may see. */
+  function rowsOf(ask: MemberAsk, found: Found[]): Transaction[] {
+    const { caller } = ask
     const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
     const rows = new Map([...expensesOf(caller, idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
       .map((row) => [`${row.typeId} ${row.id}`, row]))
     const all = found.map(({ kind, id }) => rows.get(`${kind} ${id}`)!)
-    const namesOf = (table: Sql, ids: unknown[]) => namesIn(db, caller.workspace, table, ids)
+    const seen = (kind: string, ids: unknown[]) => house.kinds.get(kind)!(ask, ids)
     const names = {
-      client: isVisible(caller.rights.clients) ? namesOf(sql`client`, all.map(({ clientId }) => clientId)) : undefined,
-      account: isVisible(caller.rights.accounts) ? namesOf(sql`transactionaccounts`, all.map(({ accountId }) => accountId)) : undefined,
-      project: namesOf(sql`project`, all.map(({ projectId }) => projectId)),
-      category: namesOf(sql`expensecategories`, all.map(({ categoryId }) => categoryId)),
+      client: seen('client', all.map(({ clientId }) => clientId)),
+      account: seen('transactionaccounts', all.map(({ accountId }) => accountId)),
+      project: seen('project', all.map(({ projectId }) => projectId)),
+      category: namesIn(db, caller.workspace, sql`expensecategories`, all.map(({ categoryId }) => categoryId)),
       user: userNames(db, all.map(({ userId }) => userId)),
     }
     return all.map(({ clientId, accountId, categoryId, ...row }) => ({
-      ...row, clientName: names.client?.get(clientId!), accountName: names.account?.get(accountId!),
+      ...row, clientName: names.client.get(clientId!), accountName: names.account.get(accountId!),
       projectName: names.project.get(row.projectId!), category: names.category.get(categoryId!),
       owner: names.user.get(row.userId),
     }))
