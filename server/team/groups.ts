@@ -67,7 +67,9 @@ export function groups({ route, db, documents, agenda }: House) {
     // Without a `userId`, all members of the team `groupId` are added.
     const users = userId ? sql`select ${Number(userId)}` : sql`
       select user from teammate join team on team.id = team where team = ${groupId} and workspace = ${group.workspace}`
-    db.run(sql`insert or ignore into teammate (team, user) select ${group.id}, * from (${users})`)
+    const added = db.all<{ user: number }>(sql`insert or ignore into teammate (team, user) select ${group.id}, * from (${users}) returning user`)
+    // Somebody who joins a team isn't notified of all its jobs, only of the job for which a hidden group was made.
+    if (!group.isVisible) for (const { user } of added) documents.tellNewMember(there, group.id, user)
   })
   route('DELETE usergroup/:id', 'account', (ask) => {
     const { group, there } = groupOf(ask, ask.params.id)
