@@ -125,7 +125,7 @@ export const newProject = (request?: CreateRequest) => createKind('project', req
 export async function newBidResponse(request: CreateRequest = {}) {
   const project = request.project ?? {}
   try {
-    const { responseProjectId } = await projectService.acceptBidRequest(keyOf(project)) ?? {}
+    const { responseProjectId } = await underWait(() => projectService.acceptBidRequest(keyOf(project))) ?? {}
     const once = createOnce()
     const answer = { ...project, ...plain, typeId: ProjectType.BidResponse }
     await create(
