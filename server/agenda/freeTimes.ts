@@ -4,7 +4,7 @@ import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import { dayIn, laterDay, momentIn } from '../core/days'
 import type { House } from '../core/house'
-import { isMember, profileOf, teamsNamed } from '../core/members'
+import { isMember, ownersOf, profileOf, teamsNamed } from '../core/members'
 import { closedSpans } from './closures'
 import { openSpans } from './openHours'
 import { calendarOf } from './shownMembers'
@@ -16,12 +16,17 @@ type Item = NonNullable<ReturnType<House['agenda']['get']>>
 const bookable = 14
 const quarter = 15 * 60_000
 
-/** Returns who comes to an appointment: the assigned member or team, or `user`, who sends the link, if there is nobody else. */
+/**
+ * Returns who comes to an appointment: the assigned member or team, or `user`, who sends the link, if there is nobody else. An owner takes
+ * over from members who have left.
+ */
 function visitorsOf({ db }: House, { workspace, user }: { workspace: number, user: number }, item?: Item): Visitors {
   const team = teamsNamed(db, [item?.assigneeGroupId]).get(item?.assigneeGroupId ?? 0)
   const visitors = team?.members ?? [Number(item?.assignee ?? item?.userId ?? user)]
   const users = visitors.filter((member) => isMember(db, workspace, member))
-  return { workspace, users: users.length ? users : [user] }
+  if (users.length) return { workspace, users }
+  const [owner = user] = ownersOf(db, workspace)
+  return { workspace, users: [isMember(db, workspace, user) ? user : owner] }
 }
 
 /** Returns when all `users` are free during opening hours. `aroundSec` is kept free around each appointment for the way there. */
