@@ -1,7 +1,7 @@
 import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
-import { ownersOf, userName } from '../core/members'
+import { isMember, ownersOf } from '../core/members'
 import { say, type TextKey } from '../core/texts'
 import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
@@ -64,10 +64,12 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
   const isAccount = !!db.get(sql`select 1 from user where id = ${userId} and guest is null`)
   if (!client || client.deleted || !isAccount) return
   const workspace = agenda.workspaceOf(id)
-  const language = settingsOf(db, ownersOf(db, workspace)[0]).lang ?? 'en'
-  const sender = { workspace, user: userId }
+  const [owner] = ownersOf(db, workspace)
+  const language = settingsOf(db, owner).lang ?? 'en'
+  // The answers of clients go to the sender, so that can't be a member who has left.
+  const sender = { workspace, user: isMember(db, workspace, userId) ? userId : owner }
   const words: Record<string, string> = {
-    CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender) || userName(db, userId) || '',
+    CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender),
     DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
   }
   const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
