@@ -23,6 +23,8 @@ export const userProfile = record({
   /** Id of the current business, which each request sends. It exists before the owner has described the business. */
   workspace: optionalNumber, businessIds: v.nullish(v.array(v.union([v.string(), v.number()]))),
   businessName: text(255), businessLogoId: id, businessAddressLine1: text(512), businessCity: text(255),
+  /** The time zone of the business, in which reports count days. */
+  timeZone: text(64),
 })
 
 /** The user's own settings. */

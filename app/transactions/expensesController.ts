@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef, watch } from 'vue'
 import { isEditable, isVisible } from '../../model/accessRights'
-import { dateOnly, endOfDay, firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
+import { formatDate } from '../../model/dates/dateText'
 import { noCategory } from '../../model/transactions'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener } from '../core/events'
@@ -8,6 +9,7 @@ import { backHome } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
 import { res, type TextKey } from '../core/texts/texts'
+import { businessPeriod } from '../core/user/businessPeriod'
 import { getUserProfile } from '../core/user/profile'
 import { memberFilter } from '../team/memberMenu'
 import { categoryService } from './expenseService'
@@ -39,8 +41,9 @@ export function expensesController() {
   const period = reactive({
     start: tryDate(first.value, firstOfTheYear(new Date())), end: tryDate(last.value, lastOfTheYear(new Date())),
   })
-  // The period is stored only after a change by the user: otherwise the default stays the current year.
-  watch(period, ({ start, end }) => { [first.value, last.value] = [start.toISOString(), end.toISOString()] })
+  // The period is stored only after a change by the user: otherwise the default stays the current year. Stored as days without a time:
+  // midnight in one time zone is another day in others.
+  watch(period, ({ start, end }) => { [first.value, last.value] = [start, end].map((date) => formatDate(date, 'yyyy/MM/dd', 'en')) })
   const validated = remembered<string>('transactions-filter-validated', '', confirmed.map(([value]) => value))
   const category = remembered<number>('transactions-filter-category', 0)
   const categories = shallowRef<{ id: number, name: string }[]>([])
@@ -60,7 +63,7 @@ export function expensesController() {
     filters: () => ({
       ...members.query(),
       filterValidated: validated.value, categoryId: category.value || undefined,
-      startDate: dateOnly(period.start).toISOString(), endDate: endOfDay(period.end).toISOString(),
+      ...businessPeriod(period.start, period.end),
     }),
     validated: () => ({
       isChosen: !!validated.value, name: res(confirmed.find(([value]) => value === validated.value)![1]),

@@ -74,5 +74,10 @@ test.each([
 ])('%d minutes ago is %d of the unit %s', (minutes, count, unit) => {
   expect(elapsed(dates.addMS(wednesday, -minutes * 60_000), wednesday)).toEqual({ count, unit })
 })
+test('a clock time in another zone is found, also on the day when its clocks change', () => {
+  const clock = new Date(2026, 2, 8)
+  expect(['America/New_York', 'Asia/Tokyo', null].map((zone) => dates.clockDate(dates.momentAt(clock, zone), zone))).toEqual([clock, clock, clock])
+  expect(dates.momentAt(clock, 'America/New_York').toISOString()).toBe('2026-03-08T05:00:00.000Z')
+})
 test('the time of the device is used if a time zone is unknown', () => expect(dates.clockDate(wednesday, 'Etc/Unknown')).toEqual(wednesday))
 test('a time in the future has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())

@@ -93,5 +93,12 @@ export function clockDate(moment: DateLike, timeZone?: string | null) {
   }
 }
 
+/** Returns the moment at which clocks in a time zone show the local day and time of this date. The opposite of clockDate. */
+export function momentAt(clock: Date, timeZone?: string | null) {
+  const near = addMS(clock, diffMS(clock, clockDate(clock, timeZone)))
+  // Repeated, because clocks may change between the two moments.
+  return addMS(near, diffMS(clock, clockDate(near, timeZone)))
+}
+
 /** Returns the offset of the device's time zone on that day, in minutes east of Greenwich. */
 export const getZoneOffset = (date: Date) => -date.getTimezoneOffset()

@@ -3,6 +3,7 @@ import { guestProfile, type UserProfile } from '../../model/user'
 import { userProfile } from '../../model/userRecords'
 import { businessIn } from './businessOf'
 import { businessesOf } from './businesses'
+import { businessZone } from './businessZone'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { isOwner, profileOf } from '../core/members'
@@ -16,7 +17,7 @@ const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true 
 const computed = [
   'canInvite', 'canEditTax', 'canEditWorklogRate', 'canEditMileageRate', 'canEditBackgroundGPSFreqSec', 'hasBanks', 'jobsPrices', 'createdOn',
   'userId', 'workspace', 'businessId', 'businessIds', 'businessName', 'businessLogoId', 'businessAddressLine1',
-  'businessCity',
+  'businessCity', 'timeZone',
 ]
 const chosen = Object.keys(userProfile.entries).filter((field) => !computed.includes(field))
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']
@@ -45,7 +46,7 @@ export function profiles(house: House) {
       hasBanks: !!house.settings.demoBank,
       userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
       businessName: business?.name, businessLogoId: business?.logoId,
-      businessAddressLine1: business?.addressLine1, businessCity: business?.city,
+      businessAddressLine1: business?.addressLine1, businessCity: business?.city, timeZone: businessZone(db, workspace),
     }
   })
 

@@ -100,6 +100,10 @@ test('a file becomes one invoice with sections, and updates it as long as it is 
 
 test('imported transactions are expenses and incomes that wait for validation; a wrong amount column can be corrected by a second import', async () => {
   const { ann, upload, take } = await importer()
+  // The days of a file are those of the business, also while its owner travels.
+  await ann.ask('PUT user', { timeZone: 'America/New_York' })
+  await ann.ask('PUT showroomsettings', { name: 'Ann' })
+  await ann.ask('PUT user', { timeZone: 'Pacific/Auckland' })
   const { data: { id } } = await upload('Date,Name,Balance,Amount\n12/31/2025,Fuel,100.00,-82.10\n01/02/2026,"\'=Transfer",1350.00,1250.00')
   const list = async () => (await ann.ask('GET transactions')).data.found.items.map((row: Record<string, unknown>) =>
     [String(row.date).slice(0, 10), row.name, row.value ?? row.amount, row.typeId, row.validated])

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { isEditable } from '../../model/accessRights'
 import { ProjectType } from '../../model/documents/projectType'
 import { ImportColumn, importLayout, isComplete, type ImportLayout, type ImportList, type ImportPreview } from '../../model/exchange'
-import { timeZoneOf } from '../auth/user'
+import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import { hasRoom } from '../core/diskRoom'
 import { fewAtOnce } from '../core/fewAtOnce'
@@ -90,7 +90,7 @@ export function imports(house: House) {
     }
 
     const run = records.begin(ask)
-    const keep = lineSavers(house, ask, { run, accessRight, timeZone: timeZoneOf(db, ask.caller.user) })[importType]
+    const keep = lineSavers(house, ask, { run, accessRight, timeZone: businessZone(db, ask.caller.workspace) })[importType]
     try {
       for await (const lines of portions()) {
         if (!await hasRoom(settings.data)) throw new Refusal(507, 'diskFull')

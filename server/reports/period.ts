@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { moment, optionalNumber } from '../../model/record'
 import { timeZoneOf } from '../auth/user'
+import { businessZone } from '../business/businessZone'
 import { allOf, sql, type Database, type Sql } from '../core/database'
 import { dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
@@ -14,11 +15,15 @@ const filter = v.object({
   projectId: optionalNumber, clientId: optionalNumber, propertyId: optionalNumber,
 })
 
-/** Returns the filter of a report. Its period runs from the start of the first day to the end of the last, in the caller's time zone. */
+/**
+ * Returns the filter of a report. Its period runs from the start of the first day to the end of the last, in the time zone of the business:
+ * an invoice counts for the day that is printed on it, wherever the reader is. The caller's time zone only tells which days were chosen.
+ */
 export function reportFilter(db: Database, { caller, query }: MemberAsk) {
   const filters = check(filter, withoutEmpty(query))
-  const timeZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
-  const midnight = (date: string, days: number) => momentIn(`${laterDay(dayIn(date, timeZone), days)}T00:00:00`, timeZone).toISOString()
+  const readerZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
+  const timeZone = businessZone(db, caller.workspace) ?? readerZone
+  const midnight = (date: string, days: number) => momentIn(`${laterDay(dayIn(date, readerZone ?? timeZone), days)}T00:00:00`, timeZone).toISOString()
   return {
     ...filters, timeZone,
     from: filters.startDate ? midnight(filters.startDate, 0) : undefined, to: filters.endDate ? midnight(filters.endDate, 1) : undefined,
