@@ -15,8 +15,6 @@ export const addMS = (date: DateLike, ms: number) => new Date(new Date(date).get
 export const addSeconds = (date: DateLike, seconds?: number | null) => addMS(date, (seconds ?? 0) * 1000)
 
 export const dateOnly = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
-/** Returns the last millisecond of a day, as the end of a period that includes this day. */
-export const endOfDay = (date: Date) => addMS(addDays(dateOnly(date), 1), -1)
 
 /** Returns the start and the end of a week: its Sunday and the next one, both at midnight. */
 export function getWeek(date: Date) {
