@@ -18,18 +18,22 @@ const sectionOf = ({ [ImportColumn.ElementName]: name }: Cells) => String(name ?
 /** The cells of the previous import, and the ids of the document lines made from them. */
 interface Former { rows: Cells[], ids: number[] }
 
-/** Imports all lines of a file as one estimate or invoice. While that is a draft, another import updates what differs from the last one. */
+/**
+ * Imports all lines of a file as one estimate or invoice. While that is a draft, another import by the same member updates what differs
+ * from the last one.
+ */
 export function importDocument(house: House, ask: MemberAsk, { typeId, file, rows }: { typeId: ProjectType, file: string, rows: Cells[] }) {
   const { db, documents } = house
   const { lines } = documents
   const { workspace, user } = ask.caller
   const place = `${typeId} ${file}`
   const known = db.get<{ record: number, fields: string }>(sql`
-    select record, fields from imported where workspace = ${workspace} and kind = 'project' and line = ${place} order by record desc`)
+    select record, fields from imported
+    where workspace = ${workspace} and user = ${user} and kind = 'project' and line = ${place} order by record desc`)
   const stored = documents.get(known?.record)
-  const before = stored && stored.status !== ProjectStatus.Deleted ? stored : undefined
+  const before = stored && stored.status === ProjectStatus.Draft && !documents.isLocked(stored) ? stored : undefined
   const former: Former = before ? JSON.parse(known!.fields) : { rows: [], ids: [] }
-  if (before && (documents.isLocked(before) || before.status !== ProjectStatus.Draft || !differs(former.rows, rows))) return
+  if (before && !differs(former.rows, rows)) return
 
   const { id } = before ? documents.own(ask, before.id) : { id: makeDocument(house, ask, { typeId, items: [] }) }
   const elements = sections(id, [...new Set(rows.map(sectionOf))].filter(Boolean))

@@ -79,7 +79,7 @@ test('imports items with decimal commas; a newer list updates items with the sam
   expect((await ann.ask(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
 
-test('a file becomes one invoice with sections, and updates it as long as it is a draft', async () => {
+test('a file becomes one invoice with sections, and updates it as long as it is a draft; after that, it becomes another one', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')
   const draw = async () => {
@@ -95,7 +95,7 @@ test('a file becomes one invoice with sections, and updates it as long as it is 
   expect(await draw()).toMatchObject({ count: 1, id: made.id, lines: ['Deck', ['Boards', 2, 12.5], ['Nails', 3, 4], 'Shed', ['Paint', 4, 30]] })
   await ann.ask(`PUT project/${made.id}?modified=status`, { status: 1 })
   await take(id, 'importinvoice', [Name, ElementName, Quantity, Price])
-  expect((await draw()).lines[1]).toEqual(['Boards', 2, 12.5])
+  expect(await draw()).toMatchObject({ count: 2, lines: ['Deck', ['Boards', 3, 12.5], ['Nails', 1, 4], 'Shed', ['Paint', 2, 30]] })
 })
 
 test('imported transactions are expenses and incomes that wait for validation; a wrong amount column can be corrected by a second import', async () => {
