@@ -65,6 +65,18 @@ test('imports a French client list with accents; importing it again writes only 
   expect([(await ann.ask(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
 })
 
+test('a newer client list without ids updates the clients that it names again', async () => {
+  const { ann, bring, clients } = await importer()
+  const types = [Name, Email, Tel1, City]
+  await bring('Name,E-mail,Phone,City\nAnn Roy,ann@example.com,4505550110,Laval\nBo,,4505550111,\nBo,,4505550112,\nCy,,,', 'clientlist', types)
+  const [roy] = await clients()
+  await ann.ask(`PUT client/${roy.id}?modified=city`, { city: 'Montréal' })
+  await bring('Name,E-mail,Phone,City\nann roy,ann@example.com,4505550199,Laval\nBo,,4505550112,Québec\nBo,,4505550113,\nCy,,,\nDee,,,', 'clientlist', types)
+  expect((await clients()).map(({ name, tel1, city }) => [name, tel1, city])).toEqual([
+    ['ann roy', '4505550199', 'Montréal'], ['Bo', '4505550111', null], ['Bo', '4505550113', null], ['Bo', '4505550112', 'Québec'],
+    ['Cy', null, null], ['Dee', null, null]])
+})
+
 test('imports items with decimal commas; a newer list updates items with the same name, and keeps several items with one name apart', async () => {
   const { ann, bring, items } = await importer()
   await ann.ask('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })

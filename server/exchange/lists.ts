@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { toAmount, toCents } from '../../model/cents'
-import { clientRecord, ClientStatus, ClientType } from '../../model/client'
+import { clientRecord, ClientStatus, ClientType, type Client } from '../../model/client'
 import { customItemRecord, ProductType } from '../../model/documents/customItem'
 import { ItemAccess } from '../../model/documents/productItem'
 import { shoppingItemRecord } from '../../model/documents/shoppingItem'
@@ -12,6 +12,7 @@ import type { Section } from '../../model/user'
 import { sql } from '../core/database'
 import { momentIn } from '../core/days'
 import type { House } from '../core/house'
+import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
@@ -68,6 +69,33 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
     const [last] = id ? clients.find(sql`workspace = ${workspace} and id = ${Number(id)}`) : []
     return last && { id: last.id, last }
   }
+  /** The ids of clients that already belong to a line of this file. */
+  const usedClients = new Set<number>()
+  /** Clients by name, the oldest first. A cache, because thousands of lines may have the same name. */
+  const knownClients = new Map<string, { id: number, marks: string[] }[]>()
+  /** The fields that tell people with the same name apart. */
+  const marks = ['email', 'tel1', 'tel2', 'tel3', 'addressLine1'] as const
+  const marksOf = (client: Fields | Client) =>
+    marks.map((field) => plain(client[field]).replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')).filter(Boolean)
+  /**
+   * Finds the client of a line without an id: one with the same name and the same mail address, phone number or street. The name is enough
+   * if the line or the client has none of these.
+   */
+  function clientNamed(fields: Fields): Known | undefined {
+    const found = plain(fields.name)
+    const all = knownClients.get(found) ?? clients.find(sql`
+      ${seenIn(caller, 'clients')} and found >= ${found} and found < ${`${found}\v`} and parentClientId is null
+      and isFrozen is not 1 and draftOn is null and status is not ${ClientStatus.Deleted} order by id`)
+      .map((client) => ({ id: client.id, marks: marksOf(client) }))
+    knownClients.set(found, all)
+    const free = all.filter(({ id }) => !usedClients.has(id))
+    const own = marksOf(fields)
+    const same = free.find(({ marks }) => marks.some((mark) => own.includes(mark)))
+      ?? free.find(({ marks }) => !own.length || !marks.length)
+    // Corrections made since the last import stay.
+    const last = same && db.get<{ fields: string }>(sql`select fields from imported where kind = 'client' and record = ${same.id}`)
+    return same && { id: same.id, last: JSON.parse(last?.fields ?? '{}') }
+  }
   const contactOf = (client: number, name: unknown) => clients.find(sql`
     parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name))
   const asKnown = <Entry extends { id: number }>(entry?: Entry) => entry && { id: entry.id, last: {} }
@@ -93,7 +121,11 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
 
   return {
     clientlist(cells: Cells, place: Place) {
-      const id = run.keep('client', place, pick(cells, 'clientlist'), { fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) })
+      const fields = pick(cells, 'clientlist')
+      const id = run.keep('client', place, fields, {
+        fresh: { status: ClientStatus.None }, known: () => (place.uniqueId ? exported(place.uniqueId) : clientNamed(fields)),
+      })
+      usedClients.add(id)
       const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
         run.keep('client', { line: `contact of ${id}` }, contact, {
