@@ -86,15 +86,18 @@ const isJson = (text) => {
   }
 }
 
+/** Headings of columns in which banks write the money spent, as positive amounts. */
+const isSpent = (heading = '') => /debit|débit|withdraw|paid out|money out|retrait|cargo|retiro/i.test(heading) && !/cr[eé]dit|deposit|abono/i.test(heading)
+
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
-  const textIn = (line, { places, as }) => {
-    const cells = places.map((place) => line[place]).filter(Boolean)
-    // A text can be spread over several columns, such as first and last name.
-    return as === 'text' ? cells.join(' ') : cells[0] ?? ''
-  }
+  /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
+  const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
+  // A text can be spread over several columns, such as first and last name.
+  const textIn = (line, column) =>
+    (column.as === 'text' ? column.places.map((place) => line[place]).filter(Boolean).join(' ') : line[placeIn(line, column)] ?? '')
   const readers = columns.map((column) => {
     const texts = () => lines.slice(first + 1).map((line) => textIn(line, column)).filter(Boolean)
     if (column.as === 'amount') return amountReader(texts(), { comma: !isEnglish || delimiter === ';' })
@@ -119,8 +122,9 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
       const { type, as, most, required } = column
       const text = textIn(line, column)
       if (!text) return required ? refuse('empty', { type }) : null
-      const value = readers[i](text)
-      if (value === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
+      const read = readers[i](text)
+      const value = as === 'amount' && isSpent(lines[first][placeIn(line, column)]) ? -Math.abs(read) : read
+      if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
       if (value.length > most) refuse('long', { type, most })
       return value
     })

@@ -123,6 +123,10 @@ test('imported transactions are expenses and incomes that wait for validation; a
   expect(await list()).toHaveLength(2)
   await take(id, 'importtransactions', [Day, Name, 0, Amount])
   expect(await list()).toEqual([['2026-01-02', '=Transfer', 1250, 0, false], ['2025-12-31', 'Fuel', 82.1, 1, false]])
+  // Some banks have two columns for the amount: money spent and money received.
+  const { data: { id: other } } = await upload('Date;Libellé;Débit;Crédit\n13/02/2026;Essence;82,10;0,00\n14/02/2026;Virement;;1 250,00')
+  await take(other, 'importtransactions', [Day, Name, Amount, Amount])
+  expect((await list()).slice(0, 2)).toEqual([['2026-02-14', 'Virement', 1250, 0, false], ['2026-02-13', 'Essence', 82.1, 1, false]])
 })
 
 test('a line that can\'t be read stops the whole import, and the error names the first one', async () => {
