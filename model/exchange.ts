@@ -48,6 +48,8 @@ export interface ColumnChoice {
   /** Longest text or largest amount, for columns whose field has no limit of its own. */
   most?: number
   required?: true
+  /** Money spent is negative. Banks can have a column of its own for it, with positive amounts. */
+  isSigned?: true
 }
 
 const { Name, ElementName, Quantity, Price, UniqueId } = ImportColumn
@@ -93,7 +95,7 @@ export const importColumns: Record<ImportKind, ColumnChoice[]> = {
   importestimate: lines,
   importtransactions: [
     { id: ImportColumn.Date, name: key('QV.DATE'), as: 'date', required: true }, its('name'),
-    { id: ImportColumn.Amount, name: key('QV.AMOUNT'), as: 'amount', most: 9_999_999.99, required: true },
+    { id: ImportColumn.Amount, name: key('QV.AMOUNT'), as: 'amount', most: 9_999_999.99, required: true, isSigned: true },
   ],
 }
 

@@ -22,14 +22,14 @@ function decimalOf(texts, comma) {
 /** Maximum length of an amount. In cells with thousands of spaces, the search for an amount would take hours. */
 const longest = 60
 
-/** Returns a function that reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00) and 12- */
+/** Returns a function that reads the amounts of a column: $1,234.50, 1 234,50 €, (12.00), $(12.00) and 12- */
 export function amountReader(texts, { comma }) {
   const decimal = decimalOf(texts, comma)
   const group = decimal === '.' ? ',' : '.'
   return (text) => {
     if (text.length > longest) return undefined
     const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
-    const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
+    const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[(+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
     const [whole, cents = '0', more] = (digits ?? '').split(decimal)
     const isWhole = /^\d*$/.test(whole) || (/^\d{1,3}([\s'’.,]\d{3})+$/.test(whole) && !whole.includes(decimal))
     if (!isAmount || !isWhole || more !== undefined || !/^\d*$/.test(cents)) return undefined

@@ -86,15 +86,24 @@ const isJson = (text) => {
   }
 }
 
-/** Headings of columns in which banks write the money spent, as positive amounts. */
-const isSpent = (heading = '') => /debit|débit|withdraw|paid out|money out|retrait|cargo|retiro/i.test(heading) && !/cr[eé]dit|deposit|abono/i.test(heading)
+/** Excel writes a dash for an amount of 0: "-" or "$-". */
+const isDash = (text) => /^\p{Sc}?\s*-$/u.test(text)
+
+const [spent, received] = [/d[eé]bit|withdraw|paid out|money out|retrait|cargo|retiro/i, /cr[eé]dit|dep[oó]sit|d[eé]p[oô]t|paid in|money in|abono/i]
+/** Returns the column in which a bank writes the money spent, as positive amounts. Without headings, it is the first of two. */
+function spentIn(headings, { places }) {
+  const isNamed = (place, name, other) => name.test(headings[place]) && !other.test(headings[place])
+  return places.find((place) => isNamed(place, spent, received))
+    ?? (places.length > 1 ? places.find((place) => !isNamed(place, received, spent)) : undefined)
+}
 
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
   /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
-  const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
+  const placeIn = (line, { places }) =>
+    places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place] && !isDash(line[place]))
   // A text can be spread over several columns, such as first and last name.
   const textIn = (line, column) =>
     (column.as === 'text' ? column.places.map((place) => line[place]).filter(Boolean).join(' ') : line[placeIn(line, column)] ?? '')
@@ -119,11 +128,11 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
     const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
     if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
-      const { type, as, most, required } = column
+      const { type, as, most, required, isSigned } = column
       const text = textIn(line, column)
       if (!text) return required ? refuse('empty', { type }) : null
       const read = readers[i](text)
-      const value = as === 'amount' && isSpent(lines[first][placeIn(line, column)]) ? -Math.abs(read) : read
+      const value = isSigned && placeIn(line, column) === spentIn(lines[first], column) ? -Math.abs(read) : read
       if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
       if (value.length > most) refuse('long', { type, most })
       return value
