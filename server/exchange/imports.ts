@@ -73,7 +73,7 @@ export function imports(house: House) {
     }
   })
 
-  /** Imports all lines of a file, or none if one of them fails. Returns their number. */
+  /** Imports all lines of a file, or none if one of them fails. Returns how many were imported. */
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
@@ -104,8 +104,9 @@ export function imports(house: House) {
           return lines.length > 0
         })
       }
+      const repeated = await run.removeRepeated()
       db.transaction(run.end)
-      return count
+      return count - repeated
     } catch (failure) {
       await run.takeBack()
       throw failure
