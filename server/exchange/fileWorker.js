@@ -123,10 +123,14 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
   /** Returns the fewest cells that a line may have. Excel leaves out the last columns of 16 rows if they are empty in all of these rows. */
   const leastIn = (row) => Math.min(width, Math.max(...lines.slice(row - row % 16, row - row % 16 + 16).map(({ length }) => length)))
 
-  const rows = lines.slice(start).flatMap((line, i) => {
-    if (!line.some(Boolean)) return []
-    const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
-    if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
+  const isEntry = ({ line }) => columns.every((column) => !column.required || column.as === 'text' || /\d/.test(textIn(line, column)))
+  /** Leaves out up to three lines before the first entry: statements begin and end with balances, which lack a date or an amount. */
+  const fromFirst = (some) => some.slice(Math.max(some.slice(0, 4).findIndex(isEntry), 0))
+  const filled = lines.map((line, row) => ({ line, row })).slice(start).filter(({ line }) => line.some(Boolean))
+
+  const rows = fromFirst(fromFirst(filled).reverse()).reverse().map(({ line, row }) => {
+    const refuse = (why, more) => { throw new Fault(why, { line: row + 1, ...more }) }
+    if (line.length < leastIn(row) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
       const { type, as, most, required, isSigned } = column
       const text = textIn(line, column)
@@ -137,7 +141,7 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
       if (value.length > most) refuse('long', { type, most })
       return value
     })
-    return [{ line: start + i + 1, values }]
+    return { line: row + 1, values }
   })
   return { file: createHash('sha256').update(bytes).digest('base64url'), rows }
 }
