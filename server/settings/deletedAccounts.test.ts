@@ -68,6 +68,21 @@ test('deleting an account signs it out, signing in within a week restores it, an
   expect(readdirSync(join(data, 'uploads'))).not.toContain(String(file))
 })
 
+test('signing in while another account is being removed still restores the account', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  onTestFinished(() => { vi.useRealTimers() })
+  const { db, person, signIn } = await testHouse({ accessSeconds: 3 * week })
+  const [ann, bob] = [await person('ann@example.com'), await person('bob@example.com')]
+  db.run(sql`insert into client (workspace, user, data) select workspace, user.id, '{}' from user, json_each(${Array(1500).fill(0)}) where user.id = 1`)
+  await bob.ask('POST client', { name: 'Of Bob' })
+  for (const { ask } of [ann, bob]) await ask('POST deletealluserdata')
+  vi.setSystemTime(Date.now() + week + 1000)
+  vi.advanceTimersByTime(3600_000)
+  expect((await signIn('bob@example.com')).data.accountKept).toBe(true)
+  await vi.waitFor(() => expect(db.get(sql`select 1 from leaving`)).toBeUndefined(), { timeout: 20_000 })
+  expect(db.all(sql`select data ->> 'name' as name from client`)).toEqual([{ name: 'Of Bob' }])
+})
+
 test('a business disappears from public pages when its last owner deletes the account, and comes back when an owner signs in', async () => {
   const { db, ask, person, employ, signIn } = await testHouse()
   const [ann, bob, visitor] = [await person('ann@example.com'), await person('bob@example.com'), await person('zoe@example.com')]

@@ -14,9 +14,13 @@ export function deletedAccounts({ db, settings, closing }: House) {
 
   const report = (failure: unknown) => console.error('A deleted account could not be removed:', failure)
   async function removeAll() {
-    const due = db.all<{ user: number }>(sql`select user from leaving where since < ${new Date(Date.now() - patience)}`)
-    // An account that fails doesn't stop the removal of the others.
-    for (const { user } of due) await removeAccount(db, folder, user).catch(report)
+    const isDue = sql`since < ${new Date(Date.now() - patience)}`
+    for (const { user } of db.all<{ user: number }>(sql`select user from leaving where ${isDue}`)) {
+      // Removing an account can take minutes. Meanwhile, the next user may have signed in again.
+      if (!db.get(sql`select 1 from leaving where user = ${user} and ${isDue}`)) continue
+      // An account that fails doesn't stop the removal of the others.
+      await removeAccount(db, folder, user).catch(report)
+    }
   }
   const next = () => (last = last.then(removeAll).catch(report))
   const timer = setInterval(next, 3600_000)
