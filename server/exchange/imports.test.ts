@@ -65,7 +65,7 @@ test('imports a French client list with accents; importing it again writes only 
   expect([(await ann.ask(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
 })
 
-test('a newer client list without ids updates the clients that it names again', async () => {
+test('a newer client list updates the clients that it names again, also without ids', async () => {
   const { ann, bring, clients } = await importer()
   const types = [Name, Email, Tel1, City]
   await bring('Name,E-mail,Phone,City\nAnn Roy,ann@example.com,4505550110,Laval\nBo,,4505550111,\nBo,,4505550112,\nCy,,,', 'clientlist', types)
@@ -75,6 +75,10 @@ test('a newer client list without ids updates the clients that it names again', 
   expect((await clients()).map(({ name, tel1, city }) => [name, tel1, city])).toEqual([
     ['ann roy', '4505550199', 'Montréal'], ['Bo', '4505550111', null], ['Bo', '4505550113', null], ['Bo', '4505550112', 'Québec'],
     ['Cy', null, null], ['Dee', null, null]])
+  // The list of another program has ids of its own.
+  await bring('No.,Name,Phone\n7,Cy,4505550114\n8,Cy,\n9,Dee,', 'clientlist', [UniqueId, Name, Tel1])
+  await bring('No.,Name,Phone\n9,Dee Roy,', 'clientlist', [UniqueId, Name, Tel1])
+  expect((await clients()).map(({ name }) => name)).toEqual(['ann roy', 'Bo', 'Bo', 'Bo', 'Cy', 'Cy', 'Dee Roy'])
 })
 
 test('imports items with decimal commas; a newer list updates items with the same name, and keeps several items with one name apart', async () => {

@@ -78,16 +78,18 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
   const marksOf = (client: Fields | Client) =>
     marks.map((field) => plain(client[field]).replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')).filter(Boolean)
   /**
-   * Finds the client of a line without an id: one with the same name and the same mail address, phone number or street. The name is enough
-   * if the line or the client has none of these.
+   * Finds the client of a line by the name and the mail address, phone number or street. The name is enough if the line or the client has
+   * none of these. A line with an id is never for a client that has another one.
    */
-  function clientNamed(fields: Fields): Known | undefined {
+  function clientNamed(fields: Fields, { uniqueId }: Place): Known | undefined {
     const found = plain(fields.name)
-    const all = knownClients.get(found) ?? clients.find(sql`
+    const key = `${found}\v${!!uniqueId}`
+    const all = knownClients.get(key) ?? clients.find(sql`
       ${seenIn(caller, 'clients')} and found >= ${found} and found < ${`${found}\v`} and parentClientId is null
-      and isFrozen is not 1 and draftOn is null and status is not ${ClientStatus.Deleted} order by id`)
+      and isFrozen is not 1 and draftOn is null and status is not ${ClientStatus.Deleted} and not (${!!uniqueId} and exists (
+        select 1 from imported where kind = 'client' and record = client.id and uniqueId is not null)) order by id`)
       .map((client) => ({ id: client.id, marks: marksOf(client) }))
-    knownClients.set(found, all)
+    knownClients.set(key, all)
     const free = all.filter(({ id }) => !usedClients.has(id))
     const own = marksOf(fields)
     const same = free.find(({ marks }) => marks.some((mark) => own.includes(mark)))
@@ -123,7 +125,7 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
     clientlist(cells: Cells, place: Place) {
       const fields = pick(cells, 'clientlist')
       const id = run.keep('client', place, fields, {
-        fresh: { status: ClientStatus.None }, known: () => (place.uniqueId ? exported(place.uniqueId) : clientNamed(fields)),
+        fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) ?? clientNamed(fields, place),
       })
       usedClients.add(id)
       const contact = pick(cells, 'clientlist', 'contact')
