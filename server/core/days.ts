@@ -19,6 +19,9 @@ export const clockIn = (moment: Date | string, timeZone = 'UTC') => (clockOf(tim
 /** Returns the local date in a time zone: 2026-03-01. Such dates can be compared as text. */
 export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)
 
+/** Returns whether English texts from a time zone have the month first: 3/4 is March 4 in New York, but April 3 in London. */
+export const isMonthFirst = (timeZone?: string) => !timeZone || /^(America|US)\/|Honolulu/.test(timeZone)
+
 const day = 86_400_000
 
 /**

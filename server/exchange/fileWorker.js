@@ -98,7 +98,7 @@ function spentIn(headings, { places }) {
 }
 
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
-function rowsOf({ columns, header, isEnglish, ...file }) {
+function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
   /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
@@ -110,7 +110,7 @@ function rowsOf({ columns, header, isEnglish, ...file }) {
   const readers = columns.map((column) => {
     const texts = () => lines.slice(first + 1).map((line) => textIn(line, column)).filter(Boolean)
     if (column.as === 'amount') return amountReader(texts(), { comma: !isEnglish || delimiter === ';' })
-    if (column.as === 'date') return dateReader(texts(), { monthFirst: isEnglish })
+    if (column.as === 'date') return dateReader(texts(), { monthFirst })
     return (text) => (column.as === 'json' && !isJson(text) ? undefined : text)
   })
   // The first line usually has the names of the columns. If it looks like data, it is imported, too.

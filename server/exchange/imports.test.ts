@@ -136,6 +136,13 @@ test('imported transactions are expenses and incomes that wait for validation; a
   expect((await list()).slice(0, 2)).toEqual([['2026-03-14', 'Transfer', 50, 0, false], ['2026-03-13', 'Fuel', 82.1, 1, false]])
 })
 
+test('in English, the country of the business decides whether the day or the month comes first', async () => {
+  const { ann, bring } = await importer()
+  await ann.ask('PUT user', { timeZone: 'Europe/London' })
+  await bring('Date,Name,Amount\n03/04/2026,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
+  expect((await ann.ask('GET transactions')).data.found.items[0].date).toContain('2026-04-03')
+})
+
 test('transactions that an earlier statement of the same account has, too, are imported once', async () => {
   const { ann, bring } = await importer()
   const types = [Day, Name, Amount]

@@ -4,6 +4,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ImportColumn, importLayout, isComplete, type ImportLayout, type ImportList, type ImportPreview } from '../../model/exchange'
 import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
+import { isMonthFirst } from '../core/days'
 import { hasRoom } from '../core/diskRoom'
 import { fewAtOnce } from '../core/fewAtOnce'
 import type { House } from '../core/house'
@@ -77,7 +78,9 @@ export function imports(house: House) {
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
-    const { file, count, portions } = await readList(path, { language: ask.language, columns, header })
+    const timeZone = businessZone(db, ask.caller.workspace)
+    const monthFirst = ask.language === 'en' && isMonthFirst(timeZone)
+    const { file, count, portions } = await readList(path, { language: ask.language, columns, header, monthFirst })
     if (importType === 'importinvoice' || importType === 'importestimate') {
       const rows: Cells[] = []
       for await (const lines of portions()) {
@@ -90,7 +93,7 @@ export function imports(house: House) {
     }
 
     const run = records.begin(ask)
-    const keep = lineSavers(house, ask, { run, accessRight, timeZone: businessZone(db, ask.caller.workspace) })[importType]
+    const keep = lineSavers(house, ask, { run, accessRight, timeZone })[importType]
     try {
       for await (const lines of portions()) {
         if (!await hasRoom(settings.data)) throw new Refusal(507, 'diskFull')

@@ -56,11 +56,15 @@ async function answerOf<Answer>(path: string, language: Language, options: objec
 export const firstLines = async (path: string, language: Language) =>
   (await answerOf<{ lines: string[][] }>(path, language, { most: 10 })).answer.lines
 
-interface ReadOptions { language: Language, columns: Column[], header?: boolean | null }
+interface ReadOptions {
+  language: Language, columns: Column[], header?: boolean | null
+  /** Whether 3/4 is March 4, if no other date of the file shows it. */
+  monthFirst: boolean
+}
 /** Reads and checks all lines of a file. `file` is a hash of its content, and `portions` returns the lines step by step. */
-export async function readList(path: string, { language, columns, header }: ReadOptions) {
+export async function readList(path: string, { language, columns, header, monthFirst }: ReadOptions) {
   const { answer: { file, count }, thread, next } = await answerOf<{ file: string, count: number }>(path, language, {
-    columns, header, isEnglish: language === 'en',
+    columns, header, monthFirst, isEnglish: language === 'en',
   })
   return {
     file, count,

@@ -4,6 +4,7 @@ import sharp from 'sharp'
 import type { ReceiptAnalysis } from '../../model/transactions'
 import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
+import { isMonthFirst } from '../core/days'
 import { fewAtOnce } from '../core/fewAtOnce'
 import type { House } from '../core/house'
 import { notFound, Refusal } from '../core/refusal'
@@ -63,7 +64,7 @@ export function receipts({ route, db, settings, closing }: House) {
     const upload = db.get<{ file: number, rotation: number }>(sql`
       select file, rotation from upload where id = ${uploadId} and workspace = ${caller.workspace} and ext = '.jpg'`)
     if (!upload) throw notFound()
-    const monthFirst = language === 'en' && !!timeZoneOf(db, caller.user)?.startsWith('America/')
+    const monthFirst = language === 'en' && isMonthFirst(timeZoneOf(db, caller.user))
     const path = join(settings.data, 'uploads', String(upload.file), 'original')
     return inTurn(who, async () => {
       const until = Date.now() + longestSeconds * 1000
