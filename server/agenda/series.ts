@@ -26,11 +26,17 @@ function daysOfRound({ frequency, repeatDays }: Repetition, first: string, count
   return (days.length ? days : [weekdayOf(first)]).map((day) => laterDay(sunday, day))
 }
 
-/**
- * Returns the starts of a repeated appointment after the first one, up to its last day. Days are counted in `timeZone`, that of the user
- * who planned it. The clock time stays the same in the zone of the business, also when daylight saving time begins or ends.
- */
-export function laterStarts(item: Repetition, timeZone?: string, businessZone = timeZone) {
+interface Counting {
+  /** Time zone of the user who planned the appointment. Days are counted in it. */
+  timeZone?: string
+  /** The clock time stays the same in the zone of the business, also when daylight saving time begins or ends. */
+  businessZone?: string
+  /** Leaves out the days before this moment. */
+  from?: string
+}
+
+/** Returns the starts of a repeated appointment after the first one, up to its last day. */
+export function laterStarts(item: Repetition, { timeZone, businessZone = timeZone, from }: Counting) {
   const { startDate, frequency, repeatUntil } = item
   if (!frequency || !startDate || !repeatUntil) return []
   const start = new Date(startDate)
@@ -38,6 +44,7 @@ export function laterStarts(item: Repetition, timeZone?: string, businessZone = 
   const [there, clock] = clockIn(start, businessZone).split('T')
   const dayOffset = daysBetween(first, there)
   const last = dayIn(new Date(repeatUntil), timeZone)
+  const earliest = from ? dayIn(from, timeZone) : ''
   const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
   const starts: Date[] = []
   const most = mostTimes(item)
@@ -45,7 +52,7 @@ export function laterStarts(item: Repetition, timeZone?: string, businessZone = 
     const days = daysOfRound(item, first, count)
     for (const day of days) {
       if (day > last) return starts
-      if (day > first) starts.push(momentIn(`${laterDay(day, dayOffset)}T${clock}`, businessZone))
+      if (day > first && day >= earliest) starts.push(momentIn(`${laterDay(day, dayOffset)}T${clock}`, businessZone))
       if (starts.length >= most) throw new Refusal(400, 'longSeries', String(most))
     }
   }
