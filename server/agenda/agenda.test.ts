@@ -289,14 +289,14 @@ test('thousands of reminders that are due in the same minute don\'t block other 
 
 test('calendar programs can load the appointments as long as the user allows it', async () => {
   const { ask, db, owner, person, employ, plan } = await contractor()
-  await plan({ title: 'Deck\nEND:VEVENT', comment: '=1+1, "gate; code"', startDate: '2026-03-05T15:00:00Z' })
+  await plan({ title: 'Deck\nEND:VEVENT\vtiles', comment: '=1+1, "gate; code"', startDate: '2026-03-05T15:00:00Z' })
   const { data: { iCalendarShareId } } = await owner.ask('PUT user', { iCalendarEnabled: true, iCalendarShareId: 'mine' })
   expect(iCalendarShareId.length).toBeGreaterThan(20)
   const { data } = await ask(`GET /calendar/${iCalendarShareId}`)
   const events = new ICAL.Component(ICAL.parse(data)).getAllSubcomponents('vevent').map((event) => new ICAL.Event(event))
   expect(events.map(({ summary, description, location, startDate, endDate }) =>
     [summary, description, location, startDate.toJSDate().toISOString(), endDate.toJSDate().toISOString()])).toEqual([
-    ['Deck\nEND:VEVENT', 'Adaeze Okafor\n=1+1, "gate; code"', '12 Elm St', '2026-03-05T15:00:00.000Z', '2026-03-05T16:00:00.000Z'],
+    ['Deck\nEND:VEVENT tiles', 'Adaeze Okafor\n=1+1, "gate; code"', '12 Elm St', '2026-03-05T15:00:00.000Z', '2026-03-05T16:00:00.000Z'],
   ])
   // Seven series with an appointment on every day of two years. Writing them blocks all other requests, so it has to be fast.
   const daily = { startDate: '2026-03-06T15:00:00Z', frequency: RepeatFrequency.Daily, repeatUntil: '2028-08-20T15:00:00Z' }

@@ -44,13 +44,16 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
         const place = known.get(propertyId!) ?? visited
         const client = isVisible(rights.clients) ? visited : undefined
         events.push(textOf(new ICalEvent({
-          id: `${id}@bildora`, start: startDate!, end: endDate!, summary: title || client?.name || '',
+          // An end has to be later than the start.
+          id: `${id}@bildora`, start: startDate!, ...endDate! > startDate! && { end: endDate! }, summary: title || client?.name || '',
           description: [client?.name, client?.tel1, comment].filter(Boolean).join('\n'),
           location: place && addressFields.map((field) => place[field]).filter(Boolean).join(', '),
           status: statuses[status!],
         }, calendar)))
       }
     }
-    return reply.type('text/calendar; charset=utf-8').send(calendar.toString().replace(/END:VCALENDAR$/, (end) => events.join('') + end))
+    const text = calendar.toString().replace(/END:VCALENDAR$/, (end) => `${events.join('')}${end}\r\n`)
+    // Some programs refuse the whole calendar because of one control character, which was pasted into a title.
+    return reply.type('text/calendar; charset=utf-8').send(text.replace(/[^\P{Cc}\t\r\n]/gu, ' '))
   })
 }
