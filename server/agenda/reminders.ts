@@ -49,7 +49,7 @@ function remind(house: House, id: number, now: string) {
   const left = item.remindsOn?.filter((moment) => moment > now) ?? []
   // Marked as done before sending, so that a mail that fails is not tried again every minute.
   db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${id}`)
-  if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${id} and ${agenda.takesPlace}`)) return
+  if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${id} and ${agenda.takesPlace} and ${agenda.isPlanned}`)) return
   try {
     write(house, item)
   } catch (failure) {
