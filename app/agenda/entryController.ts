@@ -113,7 +113,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     return stored
   }
 
-  const timerActions = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, now.value) }
+  // Not at `now`: after a phone has slept with the popup open, that is hours ago for some more seconds.
+  const timerActions = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, new Date()) }
   const act = () => storeAndClose(undefined, timerActions[mainAction.value as keyof typeof timerActions])
 
   /** Returns a menu action that saves the entry, closes the popup and calls `next`. A running timer keeps running. */

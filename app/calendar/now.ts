@@ -1,9 +1,13 @@
 import { onScopeDispose, shallowRef } from 'vue'
+import { on } from '../core/events'
 
 /** Returns the current time, updated every minute: for running timers, the line at the current time, and "today" after midnight. */
 export function useNow(every = 60_000) {
   const now = shallowRef(new Date())
-  const timer = setInterval(() => { now.value = new Date() }, every)
+  const renew = () => { now.value = new Date() }
+  const timer = setInterval(renew, every)
+  // Timers stand still while a phone sleeps.
+  on('seen-again', renew)
   onScopeDispose(() => clearInterval(timer))
   return now
 }
