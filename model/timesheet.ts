@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { addDays, addSeconds, areSameDatesOnly, dateOnly, diffDays, diffSec, intersect, type DateLike } from './dates/dates'
+import { addSeconds, areSameDatesOnly, dateOnly, diffDays, diffSec, intersect, type DateLike } from './dates/dates'
 import type { ProjectStatus } from './documents/projectStatus'
 import { longestSpan } from './agenda'
 import { between, id, moment, optionalNumber, record, text } from './record'
@@ -53,22 +53,20 @@ const endOf = (entry: Entry) => addSeconds(startOf(entry), entry.durationSec)
 
 /** Returns the entries that overlap a day. An entry that ends at midnight belongs to the day before. */
 export function filterDay<T extends Entry>(items: T[], day: Date) {
-  const midnight = dateOnly(day)
-  const next = addDays(midnight, 1)
+  const [midnight, next] = [dateOnly(day), dateOnly(day, 1)]
   return items.filter((item) => startOf(item) < next && endOf(item) > midnight)
 }
 
 /** Returns the entries that overlap the seven days from `day` on. */
 export function filterWeek<T extends Entry>(items: T[], day: Date) {
-  const first = dateOnly(day)
-  return items.filter((item) => intersect(startOf(item), endOf(item), first, addDays(first, 7)))
+  return items.filter((item) => intersect(startOf(item), endOf(item), dateOnly(day), dateOnly(day, 7)))
 }
 
 /** Returns how many seconds of an entry fall on a day; 0 for a running timer. */
 function secondsOn(entry: Entry, day: Date) {
   const [start, end] = [startOf(entry), endOf(entry)]
   const [starts, ends] = [areSameDatesOnly(start, day), areSameDatesOnly(end, day)]
-  if (starts && !ends) return diffSec(addDays(dateOnly(start), 1), start)
+  if (starts && !ends) return diffSec(dateOnly(start, 1), start)
   if (ends && !starts) return diffSec(end, day)
   return starts ? entry.durationSec ?? 0 : 86_400
 }
@@ -76,7 +74,7 @@ function secondsOn(entry: Entry, day: Date) {
 /** Groups entries by day, from `start` up to the day before `end`. */
 export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date): TimesheetList<T> {
   const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i): TimesheetDay<T> => {
-    const day = addDays(dateOnly(start), i)
+    const day = dateOnly(start, i)
     return { startDate: day, workLogs: [], totalSec: 0, today: areSameDatesOnly(day, now) }
   })
   // Loops over the entries only once: filtering all of them for each day would be slow for months with thousands.

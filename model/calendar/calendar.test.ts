@@ -55,6 +55,16 @@ test.each(['2026-03-08', '2026-11-01'])('on %s, when clocks change, positions in
   expect([night.startPx / 42, (night.startPx + night.lengthPx) / 42]).toEqual([-2, 5])
 })
 
+test('in a time zone where clocks change at midnight, weeks and days begin with the first hour that there is', () => {
+  vi.stubEnv('TZ', 'America/Santiago')
+  // On Sunday, September 6, the day begins at 1:00.
+  const { weeks } = weeksInSight(new Date(2026, 8, 6), 0, 100, 450)
+  const night = { startDate: new Date(2026, 8, 6, 20), durationSec: 8 * hour }
+  const { itemsPerDate } = buildTimesheetList(weeks[1], weeks[2], [night], weeks[1])
+  expect([weeks[2], ...itemsPerDate.map(({ totalSec }) => totalSec / hour)]).toEqual([new Date(2026, 8, 13), 4, 4, 0, 0, 0, 0, 0])
+  vi.stubEnv('TZ', 'America/New_York')
+})
+
 test.each<[HeldPart, number, string, number]>([
   ['item', 20, '10:30', 60], ['item', -60, '08:30', 60],
   ['bottom', 21, '10:00', 90], ['bottom', 15, '10:00', 75], ['bottom', -60, '10:00', 0],

@@ -8,9 +8,8 @@ import { buildLanes } from './lanes'
  */
 export function weeksInSight(origin: Date, shift: number, rowHeight: number, height: number) {
   const above = Math.floor(shift / rowHeight)
-  const first = addDays(origin, -7 * (above + 1))
   return {
-    weeks: Array.from({ length: Math.ceil(height / rowHeight) + 2 }, (_, week) => addDays(first, 7 * week)),
+    weeks: Array.from({ length: Math.ceil(height / rowHeight) + 2 }, (_, week) => dateOnly(origin, 7 * (week - above - 1))),
     /** Position of the first week, in pixels. */
     top: shift - (above + 1) * rowHeight,
   }

@@ -14,13 +14,11 @@ export function addDays(date: DateLike, days?: number | null) {
 export const addMS = (date: DateLike, ms: number) => new Date(new Date(date).getTime() + ms)
 export const addSeconds = (date: DateLike, seconds?: number | null) => addMS(date, (seconds ?? 0) * 1000)
 
-export const dateOnly = (date: Date) => new Date(date.getFullYear(), date.getMonth(), date.getDate())
+/** Returns the start of a day, or of the one `days` later. In some time zones, clocks change at midnight: that day starts at 1:00. */
+export const dateOnly = (date: Date, days = 0) => new Date(date.getFullYear(), date.getMonth(), date.getDate() + days)
 
 /** Returns the start and the end of a week: its Sunday and the next one, both at midnight. */
-export function getWeek(date: Date) {
-  const first = addDays(dateOnly(date), -date.getDay())
-  return { first, last: addDays(first, 7) }
-}
+export const getWeek = (date: Date) => ({ first: dateOnly(date, -date.getDay()), last: dateOnly(date, 7 - date.getDay()) })
 
 // First and last dates of the periods in lists and reports. Weeks keep the time of day and end on the next Sunday; the others end at
 // midnight, at the start of their last day.
