@@ -1,4 +1,4 @@
-import { addDays, dateOnly, diffDays, diffSec } from '../dates/dates'
+import { addSeconds, dateOnly, diffDays, diffSec } from '../dates/dates'
 import { filterWeek, type Entry } from '../timesheet'
 import { buildLanes } from './lanes'
 
@@ -15,11 +15,21 @@ export function weeksInSight(origin: Date, shift: number, rowHeight: number, hei
   }
 }
 
+const clock = (date: Date) => date.getHours() * 60 + date.getMinutes()
+
+/** Returns the first day after an entry. One of less than a day is only shown on the day it starts, also if it ends after midnight. */
+function dayAfter({ startDate, durationSec }: Entry) {
+  const start = new Date(startDate!)
+  const end = addSeconds(start, durationSec)
+  if ((durationSec ?? 0) <= 86_400) return dateOnly(start, 1)
+  return dateOnly(end, Number(clock(end) > 0 && clock(end) !== clock(start)))
+}
+
 /** Returns the entries of a week as bars of whole days, in different lanes where they share a day. `day` is the first weekday of a bar. */
 export function weekBars<T extends Entry>(items: T[], sunday: Date) {
   const spans = filterWeek(items, sunday).map((item) => {
     const startDate = dateOnly(new Date(item.startDate!))
-    const end = addDays(startDate, Math.max(1, Math.ceil((item.durationSec ?? 0) / 86_400)))
+    const end = dayAfter(item)
     return {
       item, startDate, durationSec: diffSec(end, startDate),
       day: Math.max(0, diffDays(startDate, sunday)), end: Math.min(7, diffDays(end, sunday)),
