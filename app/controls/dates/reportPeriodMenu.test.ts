@@ -19,6 +19,7 @@ test('the current and the last week, month, quarter and year', () => {
     'Apr 01, 2025 - Jun 30, 2025', 'Jan 01, 2025 - Mar 31, 2025',
     'Jan 01, 2025 - Dec 31, 2025', 'Jan 01, 2024 - Dec 31, 2024',
   ])
+  expect(picked.mock.calls.flat().filter((date: Date) => date.getHours())).toEqual([])
 })
 
 test('the last 18 months, with a separator between two years but none at the end', () => {

@@ -1,5 +1,5 @@
 import {
-  addDays, endOfTheMonth, firstOfTheMonth, firstOfTheQuarter, firstOfTheWeek, firstOfTheYear, lastOfTheQuarter, lastOfTheWeek,
+  addDays, dateOnly, endOfTheMonth, firstOfTheMonth, firstOfTheQuarter, firstOfTheWeek, firstOfTheYear, lastOfTheQuarter, lastOfTheWeek,
   lastOfTheYear,
 } from '../../../model/dates/dates'
 import { getMonthLabelLong } from '../../../model/dates/dateText'
@@ -10,15 +10,17 @@ type Bound = (date: Date) => Date
 
 /** Returns the menu of common periods: the current and last week, month, quarter and year, and each of the last 18 months. */
 export function reportPeriodMenu(onPick: (start: Date, end: Date) => void) {
+  /** Weeks have the current time of day, which would leave out the morning of their first day. */
+  const pick = (start: Date, end: Date) => onPick(dateOnly(start), dateOnly(end))
   const current = (label: TextKey, first: Bound, last: Bound): MenuItem => ({
     label: res(label),
-    callback: () => onPick(first(new Date()), last(new Date())),
+    callback: () => pick(first(new Date()), last(new Date())),
   })
   const previous = (label: TextKey, first: Bound): MenuItem => ({
     label: res(label),
     callback() {
       const end = addDays(first(new Date()), -1)
-      onPick(first(end), end)
+      pick(first(end), end)
     },
   })
 
