@@ -115,7 +115,13 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
 
   // Not at `now`: after a phone has slept with the popup open, that is hours ago for some more seconds.
   const timerActions = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, new Date()) }
-  const act = () => storeAndClose(undefined, timerActions[mainAction.value as keyof typeof timerActions])
+  async function act() {
+    const [isStopped, clickedOn] = [mainAction.value === 'stop', new Date()]
+    const stored = await storeAndClose(undefined, timerActions[mainAction.value as keyof typeof timerActions])
+    // Without a connection, the user saves the end later. It stays the time of this click.
+    if (isStopped && !stored) stop(entry, clickedOn)
+    return stored
+  }
 
   /** Returns a menu action that saves the entry, closes the popup and calls `next`. A running timer keeps running. */
   const then = (next: (stored: CalendarEntry) => unknown) => async () => {
