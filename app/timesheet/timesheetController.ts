@@ -1,6 +1,5 @@
 import { nextTick, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
-import { addDays } from '../../model/dates/dates'
 import type { WorkLog } from '../../model/timesheet'
 import { calendarBase, takeOpened } from '../calendar/calendarBase'
 import type { CalendarEntry, NewEntryRequest } from '../calendar/calendarView'
@@ -22,9 +21,7 @@ export function timesheetController() {
   const base = calendarBase({
     title: 'TS.TITLE', viewKey: 'TimesheetView', team: { profileCode: 'timesheet', includeEveryone: true },
     views: [['list-daily', 'VIEW.DAILY'], ['list-weekly', 'VIEW.WEEKLY']],
-    // Load one day more: a timer may have been running since the evening before the week.
-    load: async ({ startDate, ...range }) =>
-      ({ items: await timesheetService.getWorkLog({ startDate: addDays(startDate, -1), ...range }) as CalendarEntry[] }),
+    load: async (range) => ({ items: await timesheetService.getWorkLog(range) as CalendarEntry[] }),
   })
   const canNewTimesheet = () => isEditable(getUserProfile().timesheet) && hasListener('show-work-log')
 
