@@ -68,8 +68,11 @@ export const projectService = {
   },
   deleteProject: (id: Id) => http.delete(`project/${id}`),
 
-  /** Adds a filled template to a document. With `elementId`, it replaces that element and its lines. */
-  projectMerge: (target: Id, template: Project, elementId?: Id | null, requestKey?: string) =>
+  /**
+   * Adds a filled template to a document. With `elementId`, it replaces that element and its lines. `seen` is that element as the user has
+   * loaded it: answers that others have changed since then are kept.
+   */
+  projectMerge: (target: Id, template: Project & { seen?: FormElement }, elementId?: Id | null, requestKey?: string) =>
     http.post<{ element: FormElement, elementId: number }>(`projectmerge/${target}`, template, { elementId, requestKey })
       .finally(() => clearCache({ id: target })),
 

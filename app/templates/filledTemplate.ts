@@ -2,10 +2,12 @@ import { reactive, toRaw } from 'vue'
 import type { Project } from '../../model/documents/project'
 import { getElementById, getElementName, getFormElementFromId, isSection, newDesign } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
+import type { FormElement } from '../../model/forms/formElement'
 import { deepClone } from '../../model/objects'
 import { on } from '../core/events'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { res } from '../core/texts/texts'
+import { addToProject } from './addToProject'
 import { formService } from './formService'
 import { sendRequest } from './sendRequest'
 import { silentRebuild } from './silentRebuild'
@@ -24,6 +26,8 @@ interface Request {
  */
 export function filledTemplate({ businessId, home, sent }: Request) {
   const view = reactive({ project: undefined as Project | undefined, error: '' })
+  /** The element of a document as it was loaded, before the user changes its answers. */
+  let seen: FormElement | undefined
 
   async function recalculate() {
     const { project } = view
@@ -50,6 +54,7 @@ export function filledTemplate({ businessId, home, sent }: Request) {
   function takeElement({ design }: Project, elementId: number | string) {
     const known = getElementById(design, elementId)
     const element = deepClone(known?.__type === ElementType.Section ? known : getFormElementFromId(design, elementId))
+    seen = deepClone(element)
     if (element) view.project = { id: -1, design: element }
     recalculate()
   }
@@ -70,5 +75,8 @@ export function filledTemplate({ businessId, home, sent }: Request) {
     return isSection(project?.design) ? res('FORM.SECTION') : getElementName(project?.design) || project?.name || res('FORM.TITLE')
   }
 
-  return { view, recalculate, fetchTemplate, takeElement, title }
+  /** Adds the template to a document, or stores the answers of the element that was taken from it. */
+  const addTo = (document: Project, elementId?: number | string | null) => addToProject(document, view.project!, elementId, seen)
+
+  return { view, recalculate, fetchTemplate, takeElement, title, addTo }
 }

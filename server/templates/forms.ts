@@ -1,22 +1,28 @@
+import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import { isEditable } from '../../model/accessRights'
 import { projectRecord, type Project } from '../../model/documents/project'
 import { ProjectType } from '../../model/documents/projectType'
 import { applyTaxes } from '../../model/documents/totalsCalculator'
+import { getElementById } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
-import type { FormElement } from '../../model/forms/formElement'
+import { formElementRecord, type FormElement } from '../../model/forms/formElement'
+import { deepClone } from '../../model/objects'
 import { requiredNumber } from '../../model/record'
 import { keepLaborRate } from '../business/laborRate'
 import type { House } from '../core/house'
 import { check, forbidden, Refusal } from '../core/refusal'
 import type { Ask } from '../core/route'
 import { formsOf, type CalculatedLine } from './calculation'
-import { refuseLong } from './design'
+import { keepAnswersOfOthers, refuseLong } from './design'
 import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
 import { noteUse } from './suggestions'
 
 const bodyLimit = 5_000_000
 const sentProject = v.partial(projectRecord)
+/** `seen` is the form as the caller has loaded it, before changing its answers. */
+const formRead = v.object({ seen: v.nullish(formElementRecord) })
+type Seen = v.InferOutput<typeof formRead>['seen']
 /** How many templates can be added at once: each one writes the whole document, and blocks other requests meanwhile. */
 const mostTemplates = 20
 
@@ -60,8 +66,10 @@ export function forms(house: House) {
     refuseLong(design)
     const elements = elementsOf(design)
     if (elements.length > mostTemplates) throw new Refusal(413, 'tooLarge')
+    const { seen } = check(formRead, ask.body)
+    const stored = () => seen && getElementById(documents.get(target)?.design, elementId)
     const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
-    for (const element of elements) parts.push({ element, lines: await linesOf(house, ask, element) })
+    for (const element of elements) parts.push(await calculated(ask, element, seen, stored))
     return () => {
       if (source) noteUse(house, source.id)
       const merged = parts.map(({ element, lines }) => {
@@ -73,6 +81,16 @@ export function forms(house: House) {
     }
   }, { bodyLimit })
   const answer = (element: FormElement | undefined) => ({ element, elementId: element?.id })
+
+  /** Calculates a form that was sent, with the answers of others. Begins again if they have saved more of them during the calculation. */
+  async function calculated(ask: Ask, sent: FormElement, seen: Seen, stored: () => Seen) {
+    for (;;) {
+      const [element, others] = [deepClone(sent), stored()]
+      if (seen && others) keepAnswersOfOthers(element, seen, others)
+      const lines = await linesOf(house, ask, element)
+      if (isDeepStrictEqual(stored(), others)) return { element, lines }
+    }
+  }
 
   /** Returns the stored template or document of a record that was sent, if it has one and the caller may read it. */
   const storedOf = (ask: Ask, id: Project['id']) => (/^[1-9]\d*$/.test(String(id)) ? documents.get(documents.read(ask, id).id) : undefined)
