@@ -40,9 +40,10 @@ export function filledTemplate({ businessId, home, sent }: Request) {
     }
   }
 
-  /** Loads a template of the catalogue; the id "element" gives an empty section. */
-  async function fetchTemplate(id: number | string) {
+  /** Loads a template of the catalogue, to fill it in for a document if there is one. The id "element" gives an empty section. */
+  async function fetchTemplate(id: number | string, document = home?.()) {
     const template = await formService.getTemplate(id)
+    if (document) template.timeZone = document.timeZone
     if (template.design && template.design.__type !== ElementType.Project) template.design = newDesign(template.design)
     // A new section has no name until the user enters one.
     if (isSection(template.design)) template.design!.children![0].name = null
@@ -51,11 +52,11 @@ export function filledTemplate({ businessId, home, sent }: Request) {
   }
 
   /** Takes a form or section of a document to edit it. It is a copy: the document keeps its answers until the new ones are stored. */
-  function takeElement({ design }: Project, elementId: number | string) {
+  function takeElement({ design, timeZone }: Project, elementId: number | string) {
     const known = getElementById(design, elementId)
     const element = deepClone(known?.__type === ElementType.Section ? known : getFormElementFromId(design, elementId))
     seen = deepClone(element)
-    if (element) view.project = { id: -1, design: element }
+    if (element) view.project = { id: -1, design: element, timeZone }
     recalculate()
   }
 

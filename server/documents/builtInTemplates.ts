@@ -3,6 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ItemType } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
 import { ElementType } from '../../model/forms/elementType'
+import { businessZone } from '../business/businessZone'
 import type { House } from '../core/house'
 import { formsOf } from '../templates/calculation'
 import { contactForm } from '../templates/contactForm'
@@ -20,8 +21,10 @@ export function templates(house: House) {
   const { route } = house
 
   route('GET quaform/:id', 'anyone', (ask) => {
-    const { params: { id }, language } = ask
-    return id === 'contact' ? contactForm(language) : builtIn.get(id) ?? readDocument(house, ask, id)
+    const { params: { id }, language, caller } = ask
+    if (id === 'contact') return contactForm(language)
+    // Dates are entered by the clocks of the business that gets the answers, also in the template of another one.
+    return builtIn.get(id) ?? { ...readDocument(house, ask, id), timeZone: caller && businessZone(house.db, caller.workspace) }
   })
 
   /** Returns the lines that a template gives with its default answers, or the lines of its design if the script needs more answers. */
