@@ -24,6 +24,8 @@ export const formElementRecord = record({
   script: text(1_000_000), data: v.nullish(v.looseObject({})), imageId: id, hideSectionHeader: flag, allowBidRequest: flag,
   // References to items of the catalogue
   selector: text(1024), max: optionalNumber,
+  /** The names of the chosen items by their references, given by the server. */
+  names: v.nullish(v.record(v.string(), v.string())),
   // Pictures: the group of uploads
   refId: id,
   // Info
