@@ -55,23 +55,26 @@ test('a template calculates lines from its answers, and its script can change th
   ])
 })
 
-test('a new calculation keeps changes that were made by hand', () => {
+test('a new calculation keeps what was typed, and changes the rest of these lines, too', () => {
   const { Auto, Add, Update, Delete } = ShoppingItemOp
   const header = { productId: 0, groupName: 'Deck', custom: Auto }
-  const paint = { id: 5, name: 'Paint', custom: Update }
+  const paint = { id: 5, name: 'Paint', custom: Update, quantity: 2, customQuantity: 3 }
   const stain = { id: 6, name: 'Stain', custom: Add }
   const nails = { id: 3, name: 'Nails', custom: Delete }
+  const priced = { custom: Update, quantity: 4, customQuantity: 4, price: 25, customPrice: 30 }
   const before = [
     header, nails, paint, stain,
     { id: 1, name: 'Board', custom: Auto, customQuantity: 3, order: 4 },
-    { id: 2, name: 'Board', custom: Update, customQuantity: 5, customPrice: 8 },
-    { id: 4, name: 'No longer needed', custom: Auto },
+    { id: 2, name: 'Board', custom: Update, customQuantity: 5, price: 8, customPrice: 8 },
+    { ...priced, id: 7, calculatedName: 'Post', name: 'Cedar post', customName: 'Cedar post', productMappingId: 61 },
+    { id: 4, name: 'No longer needed', custom: Auto }, { ...priced, id: 8, name: 'Railing' },
   ]
   const calculated = (name: string, quantity: number) =>
     ({ name, custom: Auto, quantity, customQuantity: quantity, customPrice: 9 })
-  expect(mergeLines(before, [calculated('Board', 6), calculated('Board', 7), calculated('Nails', 2), calculated('Stain', 3)])).toMatchObject([
+  const lines = ['Board', 'Board', 'Nails', 'Stain', 'Post'].map((name, i) => calculated(name, i + 6))
+  expect(mergeLines(before, lines)).toMatchObject([
     { id: 1, custom: Auto, customQuantity: 6, customPrice: 9, order: 4 },
-    { id: 2, custom: Update, customQuantity: 5, customPrice: 8, quantity: 7 },
-    nails, calculated('Stain', 3), header, paint, stain,
+    { id: 2, custom: Update, customQuantity: 5, customPrice: 9, quantity: 7 },
+    nails, calculated('Stain', 9), { id: 7, customName: 'Cedar post', productMappingId: 61, customQuantity: 10, customPrice: 30 }, header, paint, stain,
   ])
 })

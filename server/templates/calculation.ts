@@ -70,7 +70,7 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
     wanted.quantity, value?.unitCategory, value?.unit, value?.unitQuantity, unitCategory, unit)
   const line = {
     typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form),
-    name: wanted.name ?? label, description: wanted.description,
+    name: wanted.name ?? label, calculatedName: wanted.name ?? label, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
     inputQuantity: wanted.quantity, quantity: pieces, customQuantity: pieces,
@@ -81,24 +81,37 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
 }
 
 const kept = ['id', 'order', 'customName', 'status'] as const
-const changedByHand = ['custom', 'customQuantity', 'inputQuantity', 'customPrice', 'tax', 'description', 'unitCategory', 'unit'] as const
 const pieces = ['quantity', 'customQuantity'] as const
+const texts = ['custom', 'tax', 'description', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId'] as const
+const amounts = ['customQuantity', 'inputQuantity', 'unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
 const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
   Object.fromEntries(fields.map((field) => [field, line[field]]))
 
+/** A calculated line has its calculated quantity and price beside those that count, so a difference shows which of them were typed. */
+const isQuantityTyped = ({ custom, quantity, customQuantity }: ShoppingItem) =>
+  custom === ShoppingItemOp.Update && (quantity ?? null) !== (customQuantity ?? null)
+const isPriceTyped = ({ custom, price, customPrice }: ShoppingItem) =>
+  custom === ShoppingItemOp.Update && (customPrice == null || customPrice !== price)
+
 /**
- * Merges the lines of a template with those of a new calculation, by their names. Changes and deletions by hand are kept, and lines that
- * were added by hand stay as they are.
+ * Merges the lines of a template with those of a new calculation, by the names that the template has given them. What was typed is kept, as
+ * are deletions, and lines that were added by hand. A line that the template no longer gives stays only if its quantity was typed.
  */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: ShoppingItem[]): (Line | ShoppingItem)[] {
   const left = [...before]
   const merged = calculated.map((line) => {
-    const place = left.findIndex(({ custom, productId, name }) => custom !== ShoppingItemOp.Add && productId !== 0 && name === line.name)
+    const place = left.findIndex(({ custom, productId, name, calculatedName }) =>
+      custom !== ShoppingItemOp.Add && productId !== 0 && (calculatedName ?? name) === line.name)
     if (place < 0) return line
     const [old] = left.splice(place, 1)
     if (old.custom === ShoppingItemOp.Delete) return old
-    const changed = old.custom === ShoppingItemOp.Update ? changedByHand : isSameQuantity(old, line) ? pieces : []
-    return { ...line, ...pick(old, [...kept, ...changed]) }
+    return {
+      ...line, ...pick(old, kept), ...old.custom === ShoppingItemOp.Update && pick(old, texts),
+      ...isQuantityTyped(old) ? pick(old, amounts) : isSameQuantity(old, line) && pick(old, pieces),
+      ...isPriceTyped(old) && { customPrice: old.customPrice },
+    }
   })
-  return [...merged, ...left.filter(({ custom, productId }) => custom !== ShoppingItemOp.Auto || productId === 0)]
+  const stays = (line: Line) =>
+    line.productId === 0 || line.custom === ShoppingItemOp.Add || line.custom === ShoppingItemOp.Delete || isQuantityTyped(line)
+  return [...merged, ...left.filter(stays)]
 }
