@@ -13,11 +13,12 @@ const board: ProductItem = {
     unitQuantity: 8, unitCategory: 'length', unit: 'ft', defaultUnitCategory: 'length', defaultUnit: 'ft',
   },
 }
+const unpriced: ProductItem = { label: 'Oak board', value: { productMappingId: 9 } }
 const cedar: ProductItem = { label: 'Cedar board', value: { productMappingId: 8, minUnitPrice: 14, maxUnitPrice: 21 } }
 const runner = scriptRunner()
 const means = {
   run: (script: string, form: object) => runner('me', script, form as Record<string, unknown>),
-  find: async (selector: string) => (selector === 'boards' ? [board, cedar] : []),
+  find: async (selector: string) => ({ boards: [board, cedar], oak: [unpriced, board] })[selector] ?? [],
 }
 
 test('a template calculates lines from its answers, and its script can change the questions', async () => {
@@ -30,6 +31,7 @@ test('a template calculates lines from its answers, and its script can change th
       form.note.visible = form.width.value > 3
       form.delivery.quantity = 2
       addItem{selector = 'boards', quantity = 20}
+      addItem{selector = 'oak', quantity = 2}
       addItem{name = 'Labor', quantity = 1.5, price = 60, unitCategory = 'time', unit = 'h'}`,
     children: [
       { id: 4, __type: ElementType.Numeric, name: 'Width', propName: 'width', value: 4 },
@@ -46,6 +48,7 @@ test('a template calculates lines from its answers, and its script can change th
     expect(lines).toMatchObject([
       { line: { name: 'Delivery', inputQuantity: 2, customQuantity: 2, customPrice: 40 }, prices: [40, 40] },
       { line: { name: 'Pine board', inputQuantity: 20, customQuantity: 3, customPrice: 9.5, unit: 'ft', productMappingId: 7 }, prices: [9.5, 21] },
+      { line: { name: 'Oak board', customQuantity: 2, customPrice: undefined }, prices: [] },
       { line: { name: 'Labor', inputQuantity: 1.5, customQuantity: 1.5, customPrice: 60, unit: 'h' }, prices: [60, 60] },
     ])
   }

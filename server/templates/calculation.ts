@@ -62,7 +62,9 @@ function applyAnswers(element: FormElement, changes: ElementData) {
 
 function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): CalculatedLine {
   const [{ label, value } = { label: wanted.selector, value: null }] = found
-  const prices = wanted.price == null ? found.flatMap(unitPrices) : [wanted.price]
+  // An item without a price must not get that of another item.
+  const hasPrice = !!found.length && unitPrices(found[0]).length > 0
+  const prices = wanted.price != null ? [wanted.price] : hasPrice ? found.flatMap(unitPrices) : []
   const [unitCategory, unit] = wanted.unitCategory || !value
     ? [wanted.unitCategory, wanted.unit]
     : [value.defaultUnitCategory ?? value.unitCategory, value.defaultUnit ?? value.unit]
