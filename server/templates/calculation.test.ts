@@ -30,6 +30,7 @@ test('a template calculates lines from its answers, and its script can change th
       form.wood.value = 1
       form.note.visible = form.width.value > 3
       form.delivery.quantity = 2
+      form.note.text = form.width.value * 2
       addItem{selector = 'boards', quantity = 20}
       addItem{selector = 'oak', quantity = 2}
       addItem{name = 'Labor', quantity = 1.5, price = 60, unitCategory = 'time', unit = 'h'}`,
@@ -52,6 +53,7 @@ test('a template calculates lines from its answers, and its script can change th
       { line: { name: 'Labor', inputQuantity: 1.5, customQuantity: 1.5, customPrice: 60, unit: 'h' }, prices: [60, 60] },
     ])
   }
+  expect(form.children![2].text).toBe('8')
   expect(form.children!.map(({ name, value, visible }) => [name, value, visible])).toEqual([
     ['Width in metres', 4, undefined], ['Wood', '1', undefined], ['Note', undefined, true], ['Delivery', undefined, true],
     ['Hidden', undefined, false], ['Photo', 512, undefined],

@@ -20,13 +20,15 @@ interface Means {
 /** A line with the lowest and the highest price that the catalogue has for it. */
 export interface CalculatedLine { line: ShoppingItem, prices: number[] }
 
+/** A text from a script, which can also set a number: form.note.text = area */
+const written = (length: number) => v.nullish(v.pipe(v.union([v.string(), v.number()]), v.transform(String), v.maxLength(length)))
 const lineRecord = record({
-  name: text(512), description: text(8192), quantity, price: amount, unitCategory: text(32), unit: text(32),
-  selector: text(1024),
+  name: written(512), description: written(8192), quantity, price: amount, unitCategory: text(32), unit: text(32),
+  selector: written(1024),
 })
 type Wanted = v.InferOutput<typeof lineRecord>
 
-const setRecord = record({ visible: flag, name: text(8192), text: text(65_536), quantity, price: amount })
+const setRecord = record({ visible: flag, name: written(8192), text: written(65_536), quantity, price: amount })
 /** Elements whose value a script can change. Others, such as pictures and addresses, hold more than a script gets to see. */
 const answerable: number[] = [
   ElementType.Numeric, ElementType.Text, ElementType.Checkbox, ElementType.DateTime, ElementType.Duration, ElementType.SingleChoice,
