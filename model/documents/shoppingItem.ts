@@ -14,8 +14,11 @@ export const shoppingItemRecord = record({
   id, typeId: oneOf(ItemType), custom: oneOf(ShoppingItemOp),
   /** `name` comes from the catalogue, `customName` was typed. */
   name: text(512), customName: text(512), description: text(8192),
-  /** The name that a template gave to the line. Its next calculation finds the line by it, also if the user has renamed the line. */
-  calculatedName: text(512),
+  /**
+   * The form that has calculated the line, and the name that it gave to it. Its next calculation finds the line by them, even if the user
+   * has renamed the line or moved it to another section.
+   */
+  calculatedIn: optionalNumber, calculatedName: text(512),
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */

@@ -107,7 +107,7 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
   const isPlain = countAlike(source.tax, tax)
   const shares = isWhole ? undefined : sharesOf(source, lines.filter(isCounted))
   return lines.filter(isCounted).map((line) => {
-    const { elementId, groupName, itemSubGroupLevels, status, ...agreed } = line
+    const { elementId, groupName, itemSubGroupLevels, calculatedIn, status, ...agreed } = line
     const share = shares?.get(line)
     // A line with a markup of its own gets no share of the markup of the document.
     const hasOwnMarkup = line.tax && (line.tax.markup ?? 0) !== (tax?.markup ?? 0)

@@ -115,7 +115,7 @@ export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated
       ...isPriceTyped(old) && { customPrice: old.customPrice },
     }
   })
-  const stays = (line: Line) =>
-    line.productId === 0 || line.custom === ShoppingItemOp.Add || line.custom === ShoppingItemOp.Delete || isQuantityTyped(line)
-  return [...merged, ...left.filter(stays)]
+  const isOver = (line: Line) => line.productId !== 0
+    && (line.custom === ShoppingItemOp.Auto || (line.custom === ShoppingItemOp.Update && !isQuantityTyped(line)))
+  return [...merged, ...left.filter((line) => !isOver(line))]
 }
