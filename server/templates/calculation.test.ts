@@ -83,3 +83,10 @@ test('a new calculation keeps what was typed, and changes the rest of these line
     nails, calculated('Stain', 9), { id: 7, customName: 'Cedar post', productMappingId: 61, customQuantity: 10, customPrice: 30 }, header, paint, stain,
   ])
 })
+
+test('a line keeps its item and price when this item was deleted, or when a colleague who may not see it changes the answers', () => {
+  const feet = { unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft', itemUnitQuantity: 8 }
+  const old = { ...feet, id: 1, name: 'Cedar board', calculatedName: 'cedar', productMappingId: 61, customQuantity: 3, price: 18.5, customPrice: 18.5 }
+  const line = { name: 'cedar', calculatedName: 'cedar', missing: 'cedar', inputQuantity: 30, quantity: 30, customQuantity: 30 }
+  expect(mergeLines([{ ...old, custom: ShoppingItemOp.Auto }], [line])).toMatchObject([{ ...old, inputQuantity: 30, customQuantity: 4 }])
+})

@@ -17,8 +17,10 @@ interface Means {
   find: (selector: string) => Promise<ProductItem[]>
 }
 
+/** `missing` names an item that the catalogue doesn't have, or that only a colleague may see. */
+type Calculated = ShoppingItem & { missing?: string | null }
 /** A line with the lowest and the highest price that the catalogue has for it. */
-export interface CalculatedLine { line: ShoppingItem, prices: number[] }
+export interface CalculatedLine { line: Calculated, prices: number[] }
 
 /** A text from a script, which can also set a number: form.note.text = area */
 const written = (length: number) => v.nullish(v.pipe(v.union([v.string(), v.number()]), v.transform(String), v.maxLength(length)))
@@ -73,8 +75,8 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
   const pieces = convertQuantityWithUnitToPerItem(
     wanted.quantity, value?.unitCategory, value?.unit, value?.unitQuantity, unitCategory, unit)
   const line = {
-    typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form),
-    name: wanted.name ?? label, calculatedName: wanted.name ?? label, description: wanted.description,
+    typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form), ...!value && { missing: wanted.selector },
+    name: wanted.name ?? label, calculatedName: wanted.name ?? wanted.selector, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
     inputQuantity: wanted.quantity, quantity: pieces, customQuantity: pieces,
@@ -97,18 +99,32 @@ const isQuantityTyped = ({ custom, quantity, customQuantity }: ShoppingItem) =>
 const isPriceTyped = ({ custom, price, customPrice }: ShoppingItem) =>
   custom === ShoppingItemOp.Update && (customPrice == null || customPrice !== price)
 
+const itemFields = [
+  'name', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity',
+] as const
+/** Completes a line whose item is missing with what the document already knows about this item. */
+function withItemOf(old: ShoppingItem, line: Calculated): ShoppingItem {
+  if (!line.missing) return line
+  const { unitCategory, unit } = line.unitCategory ? line : old
+  const known: ShoppingItem = { ...line, ...pick(old, itemFields), unitCategory, unit }
+  const count = convertQuantityWithUnitToPerItem(
+    line.inputQuantity, known.itemUnitCategory, known.itemUnit, known.itemUnitQuantity, unitCategory, unit)
+  return { ...known, quantity: count, customQuantity: count, price: line.price ?? old.price, customPrice: line.customPrice ?? old.price }
+}
+
 /**
  * Merges the lines of a template with those of a new calculation, by the names that the template has given them. What was typed is kept, as
  * are deletions, and lines that were added by hand. A line that the template no longer gives stays only if its quantity was typed.
  */
-export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: ShoppingItem[]): (Line | ShoppingItem)[] {
+export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: Calculated[]): (Line | ShoppingItem)[] {
   const left = [...before]
-  const merged = calculated.map((line) => {
-    const place = left.findIndex(({ custom, productId, name, calculatedName }) =>
-      custom !== ShoppingItemOp.Add && productId !== 0 && (calculatedName ?? name) === line.name)
-    if (place < 0) return line
+  const merged = calculated.map((added) => {
+    const place = left.findIndex(({ custom, productId, name, calculatedName }) => custom !== ShoppingItemOp.Add && productId !== 0
+      && (calculatedName ? calculatedName === (added.calculatedName ?? added.name) : name === added.name))
+    if (place < 0) return added
     const [old] = left.splice(place, 1)
     if (old.custom === ShoppingItemOp.Delete) return old
+    const line = withItemOf(old, added)
     return {
       ...line, ...pick(old, kept), ...old.custom === ShoppingItemOp.Update && pick(old, texts),
       ...isQuantityTyped(old) ? pick(old, amounts) : isSameQuantity(old, line) && pick(old, pieces),
