@@ -33,6 +33,7 @@ test('a template calculates lines from its answers, and its script can change th
       form.note.text = form.width.value * 2
       addItem{selector = 'boards', quantity = 20}
       addItem{selector = 'oak', quantity = 2}
+      addItem{selector = form.posts.values[1], quantity = 4}
       addItem{name = 'Labor', quantity = 1.5, price = 60, unitCategory = 'time', unit = 'h'}`,
     children: [
       { id: 4, __type: ElementType.Numeric, name: 'Width', propName: 'width', value: 4 },
@@ -41,6 +42,7 @@ test('a template calculates lines from its answers, and its script can change th
       { id: 7, __type: ElementType.Item, name: 'Delivery', propName: 'delivery', visible: true, quantity: 1, price: 40 },
       { id: 8, __type: ElementType.Item, name: 'Hidden', propName: 'hidden', visible: false },
       { id: 9, __type: ElementType.Image, name: 'Photo', propName: 'photo', value: 512 },
+      { id: 10, __type: ElementType.ProductSelector, name: 'Posts', propName: 'posts', values: ['#61'], names: { '#61': 'Cedar post' } },
     ],
   }
   // The second time, the question has its new label, and the script still finds it.
@@ -50,13 +52,14 @@ test('a template calculates lines from its answers, and its script can change th
       { line: { name: 'Delivery', inputQuantity: 2, customQuantity: 2, customPrice: 40 }, prices: [40, 40] },
       { line: { name: 'Pine board', inputQuantity: 20, customQuantity: 3, customPrice: 9.5, unit: 'ft', productMappingId: 7 }, prices: [9.5, 21] },
       { line: { name: 'Oak board', customQuantity: 2, customPrice: undefined }, prices: [] },
+      { line: { name: 'Cedar post', customQuantity: 4 }, prices: [] },
       { line: { name: 'Labor', inputQuantity: 1.5, customQuantity: 1.5, customPrice: 60, unit: 'h' }, prices: [60, 60] },
     ])
   }
   expect(form.children![2].text).toBe('8')
   expect(form.children!.map(({ name, value, visible }) => [name, value, visible])).toEqual([
     ['Width in metres', 4, undefined], ['Wood', '1', undefined], ['Note', undefined, true], ['Delivery', undefined, true],
-    ['Hidden', undefined, false], ['Photo', 512, undefined],
+    ['Hidden', undefined, false], ['Photo', 512, undefined], ['Posts', undefined, undefined],
   ])
 })
 

@@ -3,6 +3,7 @@ import { convertQuantityWithUnitToPerItem, isSameQuantity, placeIn } from '../..
 import { unitPrices, type ProductItem } from '../../model/documents/productItem'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
+import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
 import { buildData, type ElementData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
@@ -64,8 +65,12 @@ function applyAnswers(element: FormElement, changes: ElementData) {
   element.value = value === false ? null : element.__type === ElementType.SingleChoice ? String(value) : value as FormElement['value']
 }
 
+/** Returns the name of an item that was chosen in a form, such as "#61", also if it was deleted. Other selectors are names already. */
+const nameIn = (form: FormElement, selector?: string | null) =>
+  allElements(form).map(({ names }) => names?.[selector ?? '']).find(Boolean) ?? selector
+
 function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): CalculatedLine {
-  const [{ label, value } = { label: wanted.selector, value: null }] = found
+  const [{ label, value } = { label: nameIn(form, wanted.selector), value: null }] = found
   // An item without a price must not get that of another item.
   const hasPrice = !!found.length && unitPrices(found[0]).length > 0
   const prices = wanted.price != null ? [wanted.price] : hasPrice ? found.flatMap(unitPrices) : []
