@@ -14,11 +14,12 @@ const board: ProductItem = {
   },
 }
 const unpriced: ProductItem = { label: 'Oak board', value: { productMappingId: 9 } }
+const free: ProductItem = { label: 'Visit', value: { productMappingId: 10, estimatedUnitPrice: 0 } }
 const cedar: ProductItem = { label: 'Cedar board', value: { productMappingId: 8, minUnitPrice: 14, maxUnitPrice: 21 } }
 const runner = scriptRunner()
 const means = {
   run: (script: string, form: object) => runner('me', script, form as Record<string, unknown>),
-  find: async (selector: string) => ({ boards: [board, cedar], oak: [unpriced, board] })[selector] ?? [],
+  find: async (selector: string) => ({ boards: [board, cedar], oak: [unpriced, board], visit: [free, board] })[selector] ?? [],
 }
 
 test('a template calculates lines from its answers, and its script can change the questions', async () => {
@@ -33,6 +34,7 @@ test('a template calculates lines from its answers, and its script can change th
       form.note.text = form.width.value * 2
       addItem{selector = 'boards', quantity = 20}
       addItem{selector = 'oak', quantity = 2}
+      addItem{selector = 'visit', quantity = 1}
       addItem{selector = form.posts.values[1], quantity = 4}
       addItem{name = 'Labor', quantity = 1.5, price = 60, unitCategory = 'time', unit = 'h'}`,
     children: [
@@ -52,6 +54,7 @@ test('a template calculates lines from its answers, and its script can change th
       { line: { name: 'Delivery', inputQuantity: 2, customQuantity: 2, customPrice: 40 }, prices: [40, 40] },
       { line: { name: 'Pine board', inputQuantity: 20, customQuantity: 3, customPrice: 9.5, unit: 'ft', productMappingId: 7 }, prices: [9.5, 21] },
       { line: { name: 'Oak board', customQuantity: 2, customPrice: undefined }, prices: [] },
+      { line: { name: 'Visit', customPrice: 0 }, prices: [0, 0] },
       { line: { name: 'Cedar post', customQuantity: 4 }, prices: [] },
       { line: { name: 'Labor', inputQuantity: 1.5, customQuantity: 1.5, customPrice: 60, unit: 'h' }, prices: [60, 60] },
     ])

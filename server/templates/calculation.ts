@@ -71,9 +71,10 @@ const nameIn = (form: FormElement, selector?: string | null) =>
 
 function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): CalculatedLine {
   const [{ label, value } = { label: nameIn(form, wanted.selector), value: null }] = found
-  // An item without a price must not get that of another item.
+  // An item without a price must not get that of another item. The price 0 is one: for a free visit, for example.
   const hasPrice = !!found.length && unitPrices(found[0]).length > 0
-  const prices = wanted.price != null ? [wanted.price] : hasPrice ? found.flatMap(unitPrices) : []
+  const known = hasPrice ? found.flatMap(unitPrices) : value?.estimatedUnitPrice === 0 ? [0] : []
+  const prices = wanted.price == null ? known : [wanted.price]
   const [unitCategory, unit] = wanted.unitCategory || !value
     ? [wanted.unitCategory, wanted.unit]
     : [value.defaultUnitCategory ?? value.unitCategory, value.defaultUnit ?? value.unit]
