@@ -68,9 +68,11 @@ export function forms(house: House) {
     if (elements.length > mostTemplates) throw new Refusal(413, 'tooLarge')
     const { seen } = check(formRead, ask.body)
     const stored = () => seen && getElementById(documents.get(target)?.design, elementId)
-    const parts: { element: FormElement, lines: CalculatedLine[] }[] = []
+    const parts: { element: FormElement, lines: CalculatedLine[], others: Seen }[] = []
     for (const element of elements) parts.push(await calculated(ask, element, seen, stored))
     return () => {
+      // Somebody was faster by a moment: the lines were calculated without these answers.
+      if (parts.some(({ others }) => !isDeepStrictEqual(stored(), others))) throw new Refusal(409, 'formChanged')
       if (source) noteUse(house, source.id)
       const merged = parts.map(({ element, lines }) => {
         const project = documents.changeable(ask, target)
@@ -88,7 +90,7 @@ export function forms(house: House) {
       const [element, others] = [deepClone(sent), stored()]
       if (seen && others) keepAnswersOfOthers(element, seen, others)
       const lines = await linesOf(house, ask, element)
-      if (isDeepStrictEqual(stored(), others)) return { element, lines }
+      if (isDeepStrictEqual(stored(), others)) return { element, lines, others }
     }
   }
 
