@@ -105,19 +105,23 @@ test('a failed save keeps the typed text and can be repeated; a number that is a
   expect(project).toMatchObject({ name: '12', description: 'Porch' })
 })
 
-test('changes of an estimate that a colleague has sent go into its next version, or are undone', async () => {
+test('changes of an estimate that a colleague has sent go into its next version, which keeps the colleague\'s lines, or are undone', async () => {
   const sent = { ...stored, isFrozen: true, status: ProjectStatus.Sent }
   vi.spyOn(shoppingListService, 'getShoppingItems').mockImplementation(async () => ({ ...sent }))
-  const makeVersion = vi.spyOn(projectService, 'newProject')
-    .mockImplementation(async (project) => ({ ...project, isFrozen: false, status: ProjectStatus.Draft }))
-  for (const [button, description, versions] of [[-1, 'Deck', 0], [0, 'Porch', 1]] as const) {
+  const makeVersion = vi.spyOn(projectService, 'newProject').mockImplementation(async () => ({ ...sent, isFrozen: false, status: ProjectStatus.Draft }))
+  for (const [button, description, versions] of [[-1, 'Deck', []], [0, 'Porch', [{ id: 7, status: ProjectStatus.Sent }]]] as const) {
     const { editing, project } = opened()
     project.description = 'Porch'
     const done = editing.projectChanged()
     ;(await nextRequest()).refuse(400, 'document_sent')
     await press(button)
+    if (versions.length) {
+      const again = await nextRequest()
+      expect(again.fields).toEqual({ description })
+      again.answer()
+    }
     await done
-    expect([project.description, makeVersion.mock.calls.length]).toEqual([description, versions])
+    expect([project.description, makeVersion.mock.calls.map(([content]) => content)]).toEqual([description, versions])
   }
 })
 

@@ -46,10 +46,12 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   /** Replaces a frozen document by its next version, which keeps the id. The sent version stays readable by its link. */
   async function makeVersion(project: Project) {
     project.isCloningSharedToOwned = true
-    const { status: seenStatus } = project
+    const { id, status: seenStatus, ownedSameTeam, isTemplate, isReplaced } = project
     const status = project.isTask ? Status.InProgress : seenStatus
+    // The server keeps the content that it has: a colleague may have changed it since this page was loaded.
+    const content = ownedSameTeam && !isTemplate && !isReplaced ? { id } : project
     try {
-      const version = await underWait(() => projectService.newProject({ ...project, seenNotes: records.seenNotes, status }, { seenStatus }),
+      const version = await underWait(() => projectService.newProject({ ...content, status }, { seenStatus }),
         { message: copying(project), minimumDelaySec: 1 })
       // If another tab was faster, this is the version that it made. Changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
@@ -102,6 +104,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     return isAllowed
   }
 
+  /** Loads the document as it is stored, with the changes of colleagues. */
   async function readAnew() {
     const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
     saved.take(loadedDocument(project))
@@ -125,5 +128,5 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     return true
   }
 
-  return { isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion }
+  return { isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion, readAnew }
 }
