@@ -1,8 +1,11 @@
 // @vitest-environment jsdom
-import { effectScope, reactive } from 'vue'
+import { effectScope, reactive, ref } from 'vue'
 import { expect, test, vi } from 'vitest'
 import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { alert, endPopup, popup } from '../../core/dialogs/messages'
+import { on } from '../../core/events'
+import { freshPage } from '../../core/pageState'
+import { documentLines } from './documentLines'
 import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
@@ -29,4 +32,28 @@ test('a refused price is undone if the user cancels the retry, but not if anothe
 
   endPopup(popup.shown!.buttons.at(-1)!.act)
   await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
+})
+
+test('if a new line is refused, the other lines stay, also if the document was loaded again meanwhile', async () => {
+  freshPage()
+  vi.spyOn(shoppingListService, 'addShoppingItem').mockRejectedValue({ status: 500 })
+  const project = reactive({ id: 7, items: [{ id: 1 }] as ShoppingItem[] })
+  const means = {
+    saved: { records: { project } }, place: { getUrlDetails: () => ({ root: 'estimate' }) }, selectedGroup: ref(null),
+    editing: {
+      linesAreStoredBy() {}, changeNextVersion: async () => false, ensureStored: async () => 7,
+      enableEdition: (edit: () => unknown) => edit(),
+    },
+  }
+  const { addItem } = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
+  on('select-product', ({ answer }) => answer({ customName: 'Railing' }))
+  for (const [isLoadedAgain, ids] of [[false, [1]], [true, [1, 2]]] as const) {
+    const added = addItem()
+    await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+    expect(project.items).toHaveLength(2)
+    if (isLoadedAgain) project.items = [{ id: 1 }, { id: 2 }]
+    endPopup(popup.shown!.buttons.at(-1)!.act)
+    await added
+    expect(project.items.map(({ id }) => id)).toEqual(ids)
+  }
 })
