@@ -5,7 +5,7 @@ import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import * as errors from '../core/dialogs/errors'
 import * as messages from '../core/dialogs/messages'
-import { broadcast } from '../core/events'
+import { broadcast, on } from '../core/events'
 import { signCaptureViewer } from './signCaptureViewer'
 import { signing, type SigningBase } from './signing'
 
@@ -54,6 +54,17 @@ test.each<[string, Project, 'sign-client' | 'sign-contractor', number, string[]]
   sign(event)
   await vi.waitFor(() => expect(called).toEqual(expected))
   expect(confirm).toHaveBeenCalledTimes(questions)
+})
+
+test('if the business has edited the estimate meanwhile, the page is loaded again instead of sending the signature again', async () => {
+  retry = undefined
+  save.mockRejectedValueOnce({ status: 400, data: { code: 'document_sent' } })
+  const refreshed = vi.fn()
+  onTestFinished(on('refresh', refreshed))
+  const { called, sign } = screen({ ...own, typeId: Estimate, status: Status.Sent, isFrozen: true })
+  sign('sign-client')
+  await vi.waitFor(() => expect(refreshed).toHaveBeenCalled())
+  expect([retry, called]).toEqual([undefined, []])
 })
 
 test('if a signature could not be saved, an error is shown, and the same signature can be sent again', async () => {
