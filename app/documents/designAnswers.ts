@@ -20,13 +20,13 @@ export function changedAnswers(now: Design, before: Design) {
 
 /**
  * Copies ids and values from the server's response into the elements that were sent, even if these have moved since. Fields that were
- * edited after the request keep their new value.
+ * edited after the request keep their new value. Returns false if a colleague has added or removed elements.
  */
 export function followDesign(live: Design) {
   const nodes = allElements(live)
   return (sent: Design, answered: Design) => {
     const [was, is] = [allElements(sent), allElements(answered)]
-    if (is.length !== nodes.length) return
+    if (is.length !== nodes.length) return false
     nodes.forEach((node, index) => {
       const before: Record<string, unknown> = { ...was[index] }
       for (const [key, value] of Object.entries(own(is[index]))) {
@@ -34,5 +34,6 @@ export function followDesign(live: Design) {
         if (differ(value, before[key]) && !differ(node[field], before[key])) node[field] = value as never
       }
     })
+    return true
   }
 }

@@ -87,6 +87,22 @@ test('a number typed while the new style of an invoice is being saved is kept', 
   expect(project.name).toBe('2031')
 })
 
+test('a save sends only the answers given here, and a section that a colleague has added stays', async () => {
+  const design = (...answers: string[]) =>
+    ({ __type: 1, children: answers.map((value, index) => ({ id: index + 1, __type: 102, value })) })
+  const { editing, project, saved } = opened({ design: design('', ''), tax: { markup: 5 } })
+  project.design!.children![0].value = 'Breaker is off'
+  project.tax!.markup = 8
+  saved.take(loadedDocument({ ...stored, design: design('', 'Duct is bent'), tax: { markup: 5, discount: 10 } }))
+  editing.projectChanged()
+  const request = await nextRequest()
+  expect(Object.keys(request.fields)).toEqual(['design.1', 'tax.markup'])
+  request.answer({ design: design('Breaker is off', 'Duct is bent', 'New'), tax: { markup: 8, discount: 10 } })
+  await editing.saveAll()
+  expect([project.design!.children!.map(({ value }) => value), project.tax]).toEqual([['Breaker is off', 'Duct is bent', 'New'], { markup: 8, discount: 10 }])
+  expect(saved.isChanged()).toBe(false)
+})
+
 test('a failed save keeps the typed text and can be repeated; a number that is already in use is undone', async () => {
   const { editing, project } = opened()
   project.description = 'Porch'

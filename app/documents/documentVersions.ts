@@ -120,8 +120,13 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     try {
       await readAnew()
       const index = records.project!.items!.findIndex(({ id }) => id === lineId)
-      if (await canChange(true)) await change(records.project!.items![index])
-      else saved.undo()
+      if (await canChange(true)) {
+        await change(records.project!.items![index])
+      } else {
+        saved.undo()
+        // Taxes and forms with unsaved changes were not taken over the first time.
+        await readAnew()
+      }
     } catch (failure) {
       showError(failure)
     }

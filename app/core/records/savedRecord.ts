@@ -11,8 +11,11 @@ interface Saving<T> {
   except?: (keyof T)[]
   /** Returns the changed parts of a field, if they are saved separately: ['design.12', 'design.15'] */
   parts?: (field: keyof T, now: unknown, before: unknown) => string[] | undefined
-  /** For fields whose objects are used elsewhere: called before a save, returns a function that copies the server's changes into them. */
-  inPlace?: { [Field in keyof T]?: (live: T[Field]) => (sent: T[Field], answered: T[Field]) => void }
+  /**
+   * For fields whose objects are used elsewhere: called before a save, returns a function that copies the server's changes into them. That
+   * function returns false if it can't, because others have added or removed some; then the whole field is replaced.
+   */
+  inPlace?: { [Field in keyof T]?: (live: T[Field]) => (sent: T[Field], answered: T[Field]) => boolean }
 }
 
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
@@ -44,8 +47,10 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
 
   /** Takes values from the server, except for fields with unsaved changes. */
   function take(found: Partial<T>) {
-    const unsaved = changedFields()
     const { value } = record
+    const partsOf = (field: keyof T) => parts?.(field, value![field], stored.value[field])
+    // Without changed parts, only the notation differs, such as null in place of a missing value.
+    const unsaved = changedFields().filter((field) => partsOf(field)?.length !== 0)
     if (value) {
       for (const field of Object.keys(found) as (keyof T)[]) {
         // Equal values are skipped: they would cause a useless redraw and replace objects that controls use.
@@ -54,8 +59,9 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     } else {
       record.value = deepClone(found) as T
     }
-    // If the status was changed here, keeps the one that the user saw before: the server compares it with the current status.
-    note(unsaved.includes(status) ? { ...found, [status]: stored.value[status] } : found)
+    // If the status was changed here, keeps the one that the user saw before: the server compares it with the current status. The same for
+    // fields that are saved in parts: compared with the new value, parts changed by others would count as changed here.
+    note({ ...found, ...pick(stored.value, unsaved.filter((field) => field === status || partsOf(field))) })
   }
 
   async function send(only?: (keyof T)[]) {
@@ -74,7 +80,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     for (const [field, follow] of followers) {
       const { [field]: answered } = answer
       if (!answered) continue
-      follow(sent[field], answered)
+      if (!follow(sent[field], answered)) continue
       note(pick(answer, [field]))
       delete answer[field]
     }
