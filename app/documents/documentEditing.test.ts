@@ -72,6 +72,12 @@ test('quick changes become one request; text typed during that request is kept a
   expect([project.name, requests]).toEqual(['130', []])
 })
 
+test('an empty new estimate is stored before it is printed', async () => {
+  vi.spyOn(projectService, 'createProject').mockResolvedValue({ ...stored, id: 8 })
+  const { editing, project } = opened({ id: 'new-estimate' })
+  expect(await editing.whenStored(() => project.id)).toBe(8)
+})
+
 test('a number typed while the new style of an invoice is being saved is kept', async () => {
   const { editing, project, records } = opened({ typeId: 1, isInvoice: true, template: { code: 'plain' } })
   records.invoice = { id: 7, name: '12', template: { code: 'plain' } }
