@@ -86,7 +86,7 @@ test('a number typed while the new style of an invoice is being saved is kept', 
   project.template = { code: 'boxed' }
   const saved = editing.saveProject()
   ;(await nextRequest()).answer()
-  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  await vi.waitFor(() => expect(update).toHaveBeenCalledWith({ id: 7, template: { code: 'boxed' } }))
   project.name = '2031'
   answer({ id: 7, name: '12', template: { code: 'boxed' } })
   await saved
