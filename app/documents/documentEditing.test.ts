@@ -147,6 +147,16 @@ test('changes of an estimate that a colleague has sent go into its next version,
   }
 })
 
+test('if a colleague has sent a request for bids, the page says why a change is undone', async () => {
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ ...stored, typeId: 40, isFrozen: true, status: ProjectStatus.BidRequested })
+  const { editing, project } = opened({ typeId: 40 })
+  project.description = 'Porch'
+  editing.projectChanged()
+  ;(await nextRequest()).refuse(400, 'document_sent')
+  await press(0)
+  await vi.waitFor(() => expect(project.description).toBe('Deck'))
+})
+
 test('if the client has accepted the estimate meanwhile, the user is asked before editing it', async () => {
   const makeVersion = vi.spyOn(projectService, 'newProject').mockImplementation(async (project, { seenStatus } = {}) => {
     if (seenStatus !== ProjectStatus.Accepted) throw { status: 409, data: { code: 'status_changed', status: ProjectStatus.Accepted } }

@@ -6,7 +6,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
-import { confirm } from '../core/dialogs/messages'
+import { alert, confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { statusMeanwhile } from '../core/http/answer'
@@ -91,7 +91,11 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     if (pendingVersion) return pendingVersion
     if (!isFrozen(project)) return true
     // A request for bids can't be edited after sending: others answer what they have read.
-    if (project.typeId === ProjectType.BidRequest || !await confirmEdit(project, isLate)) return false
+    if (project.typeId === ProjectType.BidRequest) {
+      if (isLate) alert({ caption: res('ERROR.CAPTION'), msg: res('BD.SENTMEANWHILE') })
+      return false
+    }
+    if (!await confirmEdit(project, isLate)) return false
     pendingVersion = makeVersionOrAsk(project).finally(() => { pendingVersion = undefined })
     return pendingVersion
   }
