@@ -5,7 +5,9 @@ import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { alert, endPopup, popup } from '../../core/dialogs/messages'
 import { on } from '../../core/events'
 import { freshPage } from '../../core/pageState'
+import { documentRecords, loadedDocument } from '../documentRecords'
 import { documentLines } from './documentLines'
+import { projectService } from '../projectService'
 import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
@@ -56,4 +58,22 @@ test('if a new line is refused, the other lines stay, also if the document was l
     await added
     expect(project.items.map(({ id }) => id)).toEqual(ids)
   }
+})
+
+test('notes that could not be saved yet are kept when a section is deleted', async () => {
+  vi.spyOn(shoppingListService, 'removeShoppingItem').mockResolvedValue(undefined)
+  const saved = documentRecords()
+  const design = { __type: 1, children: [{ id: 2, __type: 11, name: 'Roof' }] }
+  saved.saved.take(loadedDocument({ id: 7, description: 'Deck', design, items: [{ id: 1, productId: 0, elementId: 2 }] }))
+  const { project } = saved.records
+  project!.description = 'Porch'
+  const means = {
+    saved, place: { getActiveProjectId: () => 7 }, selectedGroup: ref(null), loading: { fetchShoppingItems: async () => {} },
+    editing: { linesAreStoredBy() {}, enableEdition: (edit: (edited: typeof project) => unknown) => edit(project) },
+  }
+  const lines = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
+  await lines.removeShoppingItem(0)
+  const update = vi.spyOn(projectService, 'updateProject').mockResolvedValue({})
+  await saved.saved.save()
+  expect(update.mock.calls.map(([, modified]) => modified)).toEqual([['description']])
 })
