@@ -120,11 +120,11 @@ test('a failed save keeps the typed text and can be repeated; a number that is a
   again.answer()
   await editing.saveAll()
 
-  project.name = '11'
+  Object.assign(project, { name: '11', description: 'Porch and stairs' })
   editing.updateProjectProps()
   ;(await nextRequest()).refuse(409)
   await press(0)
-  expect(project).toMatchObject({ name: '12', description: 'Porch' })
+  expect(project).toMatchObject({ name: '12', description: 'Porch and stairs' })
 })
 
 test('changes of an estimate that a colleague has sent go into its next version, which keeps the colleague\'s lines, or are undone', async () => {

@@ -83,7 +83,7 @@ export function documentEditing(document: SavedDocument, place: DocumentPlace, u
       if (await changeNextVersion(failure, saveProject)) return done?.()
       if ((failure as { status?: number }).status !== 409) return showError(failure, { retry: () => updateProjectProps(done) })
       // Without undo(), every later save would send the taken number again. The dialog still shows what was typed.
-      saved.undo()
+      saved.undo(['name', 'customType', 'issueDate'])
       await alert({ caption: res('ERROR.CAPTION'), msg: res(nameTaken[records.project!.typeId!] ?? 'BD.NAMEDUP') })
       broadcast('refresh')
     }

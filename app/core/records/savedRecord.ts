@@ -113,9 +113,9 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** Marks the current values as saved. */
   const forgetChanges = () => note(record.value ?? {})
 
-  /** Replaces unsaved changes with the values that the server has. */
-  function undo() {
-    for (const field of changedFields()) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
+  /** Replaces unsaved changes, or only those of the given fields, with the values that the server has. */
+  function undo(only?: (keyof T)[]) {
+    for (const field of changedFields(only)) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
   }
 
   /** Makes the next save send this field, although it hasn't changed. */
