@@ -31,7 +31,7 @@ test('messages of others are marked as read once, after two seconds; own message
   expect(view.items.map(({ readOn }) => !!readOn)).toEqual([true, false])
   stored[0].readOn = '2026-10-15'
   await vi.advanceTimersByTimeAsync(20_000)
-  expect(chatMessages.markAsReadOn).toHaveBeenCalledTimes(1)
+  expect(vi.mocked(chatMessages.markAsReadOn).mock.calls).toEqual([[3, { channelId: undefined, lastId: 1 }]])
 })
 
 test('reloading the latest messages keeps earlier ones, and updates messages that were read meanwhile', async () => {

@@ -18,7 +18,7 @@ export function chatController({ userId, channelId: knownId, channelName, client
   const mayAddPeople = isSignedIn() && userId !== supportUserId && userId !== assistantUserId
   const thread = messageThread({
     read: (take) => chatMessages.getMessages({ chatUserId: userId, channelId, take }),
-    markRead: () => chatMessages.markAsReadOn(userId, { channelId }),
+    markRead: (lastId) => chatMessages.markAsReadOn(userId, { channelId, lastId }),
   })
   // A background request: the next one follows in five seconds.
   const refresh = () => thread.load().catch(() => false)

@@ -30,7 +30,7 @@ export function clientFeedController(props: Props, showNewest: () => void) {
   const thread = messageThread({
     userId,
     read: (take) => chatMessages.getMessages({ ...place(), take }),
-    markRead: () => chatMessages.markAsReadOn(userId(), place()),
+    markRead: (lastId) => chatMessages.markAsReadOn(userId(), { ...place(), lastId }),
   })
 
   /** After opening the feed or writing a post, the next response scrolls to the newest post. */
