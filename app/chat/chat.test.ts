@@ -75,6 +75,20 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   view.message.msg = 'With the saw.'
   await view.message.send()
   expect(post.mock.lastCall![1]).not.toBe(first)
+
+  // Messages are sent one after the other, so that they arrive in this order.
+  const texts = () => post.mock.calls.slice(3).map(([body]) => (body as ChatMessage).msg)
+  let arrive = () => {}
+  post.mockReturnValueOnce(new Promise<void>((done) => { arrive = done }))
+  for (const msg of ['First', 'Second']) {
+    view.message.msg = msg
+    view.message.send()
+  }
+  await vi.advanceTimersByTimeAsync(0)
+  expect(texts()).toEqual(['First'])
+  arrive()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(texts()).toEqual(['First', 'Second'])
 })
 
 test('the channel of a client is created before messages can be written', async () => {

@@ -5,6 +5,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { randomKey } from '../core/records/createOnce'
+import { holdPage } from '../core/records/leaving'
 import { unsent } from '../core/records/unsent'
 import { res } from '../core/texts/texts'
 import AttachmentChooser from './AttachmentChooser.vue'
@@ -28,6 +29,7 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
     const written = JSON.stringify(content)
     const key = failed?.content === written ? failed.key : randomKey()
     const { msg, uploadGroupId } = content
+    const release = holdPage()
     try {
       await post({ msg, uploadGroupId }, key)
       failed = undefined
@@ -39,6 +41,8 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       keep()
       showError(failure, message.msg === msg ? {} : { retry: () => send(content) })
       return false
+    } finally {
+      release()
     }
   }
 
