@@ -47,8 +47,8 @@ async function gallery(data = emptyFolder()) {
 
 test('pictures are sent upright, complete, rotated with their drawings and without EXIF data', async () => {
   const { ann, ask, send, sizeOf } = await gallery()
-  const { data: { id, ...rest } } = await send({ 'Façade.JPEG': await photo().withMetadata({ orientation: 6 }).withExifMerge({ IFD0: { Make: 'Acme' } }).toBuffer() })
-  expect(rest).toEqual({ fileName: 'Façade.JPEG', ext: '.jpg' })
+  const { data: { id, ...rest } } = await send({ 'Façade 12".JPEG': await photo().withMetadata({ orientation: 6 }).withExifMerge({ IFD0: { Make: 'Acme' } }).toBuffer() })
+  expect(rest).toEqual({ fileName: 'Façade 12".JPEG', ext: '.jpg' })
   expect([await sizeOf(`${id}.jpg`), await sizeOf(`${id}-256x256.jpg`), await sizeOf(`${id}-128x96.png`)])
     .toEqual([[200, 400, undefined], [128, 256, undefined], [48, 96, undefined]])
 
