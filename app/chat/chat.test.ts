@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatMessage } from '../../model/chat'
-import { popup } from '../core/dialogs/messages'
+import { endPopup, popup } from '../core/dialogs/messages'
 import { chatController } from './chatController'
 import { chatMessages, chatService } from './chatService'
 
@@ -89,6 +89,17 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   arrive()
   await vi.advanceTimersByTimeAsync(0)
   expect(texts()).toEqual(['First', 'Second'])
+
+  // Without a connection, both come back into the field.
+  post.mockRejectedValueOnce({ status: -1 }).mockRejectedValueOnce({ status: -1 })
+  for (const msg of ['Third', 'Fourth']) {
+    view.message.msg = msg
+    view.message.send()
+  }
+  await vi.advanceTimersByTimeAsync(1)
+  endPopup(popup.shown!.close)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(view.message.msg).toBe('Third\nFourth')
 })
 
 test('the channel of a client is created before messages can be written', async () => {

@@ -22,28 +22,34 @@ type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<vo
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const draft = unsent<Content>(() => JSON.stringify(place()))
-  /** A message that couldn't be sent. An unchanged retry uses the same key, so the server stores it only once. */
-  let failed: { content: string, key: string } | undefined
+  /** The keys of messages that couldn't be sent, by content. An unchanged retry uses the same key, so the server stores it only once. */
+  const failed = new Map<string, string>()
 
   async function send(content: Content) {
     const written = JSON.stringify(content)
-    const key = failed?.content === written ? failed.key : randomKey()
+    const key = failed.get(written) ?? randomKey()
     const { msg, uploadGroupId } = content
     const release = holdPage()
     try {
       await post({ msg, uploadGroupId }, key)
-      failed = undefined
+      failed.delete(written)
       return true
     } catch (failure) {
-      failed = { content: written, key }
-      // Puts the message back into the field, unless something else was typed there meanwhile.
-      if (message.isEmpty) Object.assign(message, content)
-      keep()
-      showError(failure, message.msg === msg ? {} : { retry: () => send(content) })
+      failed.set(written, key)
+      const isFree = message.isEmpty
+      if (isFree) putBack(content)
+      // Something else was typed meanwhile: the message is sent again, or added to that.
+      showError(failure, isFree ? {} : { retry: () => send(content), giveUp: () => putBack(content) })
       return false
     } finally {
       release()
     }
+  }
+
+  /** Puts a message that couldn't be sent back into the field, below what is there already. */
+  function putBack({ msg, ...attached }: Content) {
+    Object.assign(message, { msg: [message.msg, msg].filter(Boolean).join('\n') }, message.uploadGroupId ? {} : attached)
+    keep()
   }
 
   const message = reactive({
