@@ -23,8 +23,12 @@ afterEach(() => vi.useRealTimers())
 
 const open = (options = {}) => effectScope().run(() => chatController({ userId: 3, ...options }))!
 
-test('messages of others are marked as read once, after two seconds; own messages never', async () => {
+test('messages of others are marked as read once, after two seconds, but not while the page is in the background; own messages never', async () => {
+  vi.stubGlobal('document', { hidden: true })
   const view = open()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(chatMessages.markAsReadOn).not.toHaveBeenCalled()
+  vi.unstubAllGlobals()
   await vi.advanceTimersByTimeAsync(1900)
   expect(chatMessages.markAsReadOn).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(200)
