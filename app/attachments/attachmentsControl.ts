@@ -28,7 +28,7 @@ export interface AttachmentOwner {
 interface Options {
   /** Runs before each change. Can copy a frozen document and return the copy as the new owner, or return false to cancel the change. */
   beforeChange?: () => Promise<AttachmentOwner | false | void>
-  /** Opens a picture or film in place of the drawing editor and the viewer. */
+  /** Opens an attachment. By default, pictures open in the drawing editor, films in the viewer, and other files are downloaded. */
   open?: (attachment: Attachment) => void
   /** Called after something was added. If a question of a form had no upload group yet, `id` is the id of its new group. */
   added?: (id: number) => void
@@ -156,8 +156,8 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */
     view(attachment: Attachment, readOnly?: boolean) {
       const { id, name, images } = toValue(given)
-      if (!isMedia(attachment)) return control.download(attachment)
       if (open) return open(attachment)
+      if (!isMedia(attachment)) return control.download(attachment)
       if (readOnly || isVideo(attachment)) return control.preview(attachment)
       const { imageId, scrubId, type } = attachment
       broadcast('show-image-edit', {

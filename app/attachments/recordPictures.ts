@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { isVideo, type Attachment } from '../../model/attachment'
+import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { broadcast } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { updateUrl, urlSimplified } from '../core/navigation/navigation'
@@ -37,7 +37,11 @@ export function recordPictures(view: View, type: string, path = `/${type}`) {
     const { id, shareId, name } = view.record!
     return { type, id: shareId || id!, name, images: images() }
   }, {
-    open: (picture: Attachment) => (isVideo(picture) || view.isReadOnly ? control.preview(picture) : draw(picture.imageId!)),
+    open(attachment: Attachment) {
+      if (!isMedia(attachment)) control.download(attachment)
+      else if (isVideo(attachment) || view.isReadOnly) control.preview(attachment)
+      else draw(attachment.imageId!)
+    },
   })
 
   const { imageId } = addressParams()

@@ -1,4 +1,3 @@
-import { ProjectStatus } from '../../model/documents/projectStatus'
 import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } from '../attachments/attachmentsControl'
 import { analyticsService } from '../core/device/analytics'
 import { askLateDialog } from '../core/dialogs/lateDialog'
@@ -36,10 +35,10 @@ export function documentPictures(view: DocumentView) {
   return {
     select,
     shown: attachmentsControl(owner, {
+      // Also opens the dialog for a file: the document has no other button for it once it has an attachment.
       open(attachment) {
-        const { isFrozen, status } = view.project!
-        if (isFrozen || status === ProjectStatus.Done || status === ProjectStatus.Invoiced) changing.preview(attachment)
-        else select()
+        if (view.base.isEditable()) select()
+        else changing.view(attachment, true)
       },
     }),
   }
