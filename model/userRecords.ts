@@ -1,7 +1,8 @@
 import * as v from 'valibot'
 import { AccessRight } from './accessRights'
+import { longestSpan } from './agenda'
 import { documentTemplateRecord } from './documents/documentTemplate'
-import { flag, id, optionalNumber, oneOf, record, text } from './record'
+import { between, flag, id, optionalNumber, oneOf, record, text } from './record'
 
 const right = oneOf(AccessRight)
 
@@ -14,8 +15,8 @@ export const userProfile = record({
   /** The server can fetch transactions from banks. */
   hasBanks: flag,
   backgroundGPSFreqSec: optionalNumber, backgroundGPSKeepOnHighFreq: flag,
-  defaultAppointmentDurationSec: optionalNumber, defaultAppointmentInBetweenTimeSec: optionalNumber,
-  defaultInvoiceDueTerm: optionalNumber,
+  defaultAppointmentDurationSec: between(0, longestSpan), defaultAppointmentInBetweenTimeSec: between(0, longestSpan),
+  defaultInvoiceDueTerm: between(0, 9999),
   allowItemDescription: flag, allowItemUnits: flag, allowItemCustomTax: flag, allowNewSections: flag, allowEditContracts: flag,
   allowProviderItems: flag, allowClientProperties: flag, allowPublicTemplates: flag,
   defaultAutoCreateItems: flag, defaultAutoUpdateItems: flag,
