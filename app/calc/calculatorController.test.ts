@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
+import { language } from '../core/texts/texts'
 import { calculatorController } from './calculatorController'
 
 const type = (calculator: ReturnType<typeof calculatorController>, keys: string) => [...keys].forEach(calculator.press)
@@ -65,6 +66,14 @@ test('a digit replaces the value of the field, other keys continue it', () => {
     return calculator.formula
   }
   expect([['2', '5'], ['+', '5'], ['back']].map(after)).toEqual(['25', '10.00+5', '10.0'])
+})
+
+test('in French, a space separates thousands', () => {
+  language.value = 'fr'
+  const calculator = calculatorController({ init: () => '', change() {} }, () => {})
+  type(calculator, '1 250.50+12 500 000=')
+  expect(calculator.formula).toBe('12501250.5')
+  language.value = 'en'
 })
 
 test('a result that is not a number is not written into the field', () => {

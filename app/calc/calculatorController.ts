@@ -5,6 +5,7 @@ import { appendFraction, appendUnit, getValueSplit } from '../../model/measures/
 import { evaluate, plainUnit } from '../../model/measures/formula'
 import { append, canBePasted, display } from '../../model/measures/formulaText'
 import { converter, convertFromTo } from '../../model/measures/units'
+import { withoutGroupSpaces } from '../controls/inputs/decimalSign'
 import type { ActiveControl } from '../core/device/activeControl'
 import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
@@ -99,7 +100,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
       case 'feet': return before + appendUnit(last, "'")
       case 'inches': return before + appendUnit(last, '"')
       case 'fraction': return before + appendFraction(last)
-      default: return append(formula.value, key, context.value)
+      default: return withoutGroupSpaces(append(formula.value, key, context.value))
     }
   }
 

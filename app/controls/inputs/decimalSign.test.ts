@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { language } from '../../core/texts/texts'
 import { isDecimalKey, oneNumber, withPoint } from './decimalSign'
 
-test('a comma starts the decimals in French, and in other languages if it cannot separate thousands', () => {
-  const typed = ['1,5', '2,5 + 3', '1 234,56', '1,250', '$1,234.50', "5' 6"]
+test('in French, a comma starts the decimals and a space separates thousands; in other languages, if they can mean nothing else', () => {
+  const typed = ['1,5', '2,5 + 3', '1 234,56', '1\u00a0250', '1 250', '2 125/1000', '1,250', '$1,234.50', "5' 6"]
   language.value = 'en'
-  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1 234.56', '1,250', '$1,234.50', "5' 6"])
+  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1234.56', '1250', '1 250', '2 125/1000', '1,250', '$1,234.50', "5' 6"])
   language.value = 'fr'
-  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1 234.56', '1.250', '$1,234.50', "5' 6"])
+  expect(typed.map(withPoint)).toEqual(['1.5', '2.5 + 3', '1234.56', '1250', '1250', '2 125/1000', '1.250', '$1,234.50', "5' 6"])
   expect(isDecimalKey(',')).toBe(true)
 })
 
