@@ -129,7 +129,9 @@ const plain = (mail: string) => mail.replace(/(?<=base64\r\n\r\n)[\w+/=]+(\r\n[\
 /** Returns the mails to an address, the oldest first. */
 export function mailsTo(to: string) {
   const outbox = join(process.env.BILDORA_DATA ?? 'data', 'outbox')
-  return readdirSync(outbox).sort().map((file) => plain(readFileSync(join(outbox, file), 'utf8'))).filter((text) => text.includes(`To: ${to}`))
+  // Files that are still being written end in .part.
+  const files = readdirSync(outbox).filter((file) => !file.endsWith('.part')).sort()
+  return files.map((file) => plain(readFileSync(join(outbox, file), 'utf8'))).filter((text) => text.includes(`To: ${to}`))
 }
 
 /** Returns the path of the link to a page in the newest mail to an address: linkIn(email, 'unsubscribe') */
