@@ -113,13 +113,12 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     return stored
   }
 
-  // Not at `now`: after a phone has slept with the popup open, that is hours ago for some more seconds.
-  const timerActions = { resume: (log: CalendarEntry) => resume(log), stop: (log: CalendarEntry) => stop(log, new Date()) }
+  /** Runs the main button. A timer ends at the time of the click, even if it can only be saved later, such as without a connection. */
   async function act() {
-    const [isStopped, clickedOn] = [mainAction.value === 'stop', new Date()]
-    const stored = await storeAndClose(undefined, timerActions[mainAction.value as keyof typeof timerActions])
-    // Without a connection, the user saves the end later. It stays the time of this click.
-    if (isStopped && !stored) stop(entry, clickedOn)
+    const [action, clickedOn] = [mainAction.value, new Date()]
+    const change = action === 'stop' ? stop : action === 'resume' ? resume : undefined
+    const stored = await storeAndClose(undefined, (timer) => change?.(timer, clickedOn))
+    if (!stored && action === 'stop') stop(entry, clickedOn)
     return stored
   }
 

@@ -6,7 +6,7 @@ export function useNow(every = 60_000) {
   const now = shallowRef(new Date())
   const renew = () => { now.value = new Date() }
   const timer = setInterval(renew, every)
-  // Timers stand still while a phone sleeps.
+  // Phones run no intervals while they sleep.
   on('seen-again', renew)
   onScopeDispose(() => clearInterval(timer))
   return now
