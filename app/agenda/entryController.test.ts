@@ -29,7 +29,7 @@ test.each([
   ['a new timer starts at the full minute', {}, 'start', { startDate: at('10:41:00').toISOString(), durationSec: null }],
   ['stopping a timer subtracts its pauses', { id: 1, startDate: at('08:04:00'), pauseDurationSec: 900 }, 'stop', { durationSec: 142 * 60, pauseDurationSec: 900 }],
   ['a timer of less than 15 minutes is counted to the second', { id: 1, startDate: at('10:40:00') }, 'stop', { durationSec: 80 }],
-  ['a forgotten timer ends a day after its start', { id: 1, startDate: at('08:00:00').getTime() - 30 * 3_600_000, pauseDurationSec: 600 }, 'stop', { durationSec: 85_800 }],
+  ['a forgotten timer ends after a day of work', { id: 1, startDate: at('08:00:00').getTime() - 30 * 3_600_000, pauseDurationSec: 600 }, 'stop', { durationSec: 86_400 }],
   ['a timer that was paused overnight keeps the hours of the day before', { id: 1, startDate: at('08:00:00').getTime() - 24 * 3_600_000, pauseDurationSec: 17 * 3600 }, 'stop',
     { durationSec: 581 * 60 }],
   ['resuming a timer adds the pause, and the timer keeps running', { id: 1, startDate: at('08:00:00'), pauseDurationSec: 60, lastPauseDate: at('10:31:20') }, 'resume',
