@@ -54,6 +54,6 @@ export function calendarFeed({ route, db, agenda, clients }: House) {
     }
     const text = calendar.toString().replace(/END:VCALENDAR$/, (end) => `${events.join('')}${end}\r\n`)
     // Some programs refuse the whole calendar because of one control character, which was pasted into a title.
-    return reply.type('text/calendar; charset=utf-8').send(text.replace(/[^\P{Cc}\t\r\n]/gu, ' '))
+    return reply.type('text/calendar; charset=utf-8').send(text.replace(/(?![\t\r\n])\p{Cc}/gu, ' '))
   })
 }
