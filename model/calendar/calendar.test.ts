@@ -87,7 +87,7 @@ test('the month scrolls without end, and an entry is one bar of whole days', () 
   expect(bars(span('09T22:00', 4), span('10T08:00', 60))).toEqual([[1, 1, 0, 1], [2, 3, 0, 1]])
   // A job until the morning of the third day is shown on that day, too.
   expect(bars(span('10T15:00', 43), span('10T08:00', 48), span('10T15:00', 33))).toEqual([[2, 2, 0, 3], [2, 2, 1, 3], [2, 3, 2, 3]])
-  expect(bars(span('06T08:00', 71), span('07T22:00', 4), span('14T08:00', 48), span('09T08:00'))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1], [6, 1, 0, 1]])
+  expect(bars(span('06T08:00', 72), span('07T22:00', 4), span('14T08:00', 48), span('09T08:00'))).toEqual([[0, 1, 0, 1], [1, 1, 0, 1], [6, 1, 0, 1]])
 })
 
 test('a route connects the places of a day in order, and is interrupted by unknown places', () => {

@@ -15,14 +15,12 @@ export function weeksInSight(origin: Date, shift: number, rowHeight: number, hei
   }
 }
 
-const clock = (date: Date) => date.getHours() * 60 + date.getMinutes()
-
-/** Returns the first day after an entry. One of less than a day is only shown on the day it starts, also if it ends after midnight. */
+/** Returns the first day after an entry. Work at night that takes less than a day is only shown on the day it starts. */
 function dayAfter({ startDate, durationSec }: Entry) {
-  const start = new Date(startDate!)
-  const end = addSeconds(start, durationSec)
-  if ((durationSec ?? 0) <= 86_400) return dateOnly(start, 1)
-  return dateOnly(end, Number(clock(end) > 0 && clock(end) !== clock(start)))
+  const [start, days] = [new Date(startDate!), (durationSec ?? 0) / 86_400]
+  // 72 hours count as three days, at whichever time they start.
+  if (days <= 1 || Number.isInteger(days)) return dateOnly(start, Math.max(1, days))
+  return dateOnly(addSeconds(start, durationSec! - 1), 1)
 }
 
 /** Returns the entries of a week as bars of whole days, in different lanes where they share a day. `day` is the first weekday of a bar. */
