@@ -59,7 +59,8 @@ export function filterDay<T extends Entry>(items: T[], day: Date) {
 
 /** Returns the entries that overlap the seven days from `day` on. */
 export function filterWeek<T extends Entry>(items: T[], day: Date) {
-  return items.filter((item) => intersect(startOf(item), endOf(item), dateOnly(day), dateOnly(day, 7)))
+  const [first, last] = [dateOnly(day), dateOnly(day, 7)]
+  return items.filter((item) => intersect(startOf(item), endOf(item), first, last))
 }
 
 /** Returns how many seconds of an entry fall on a day; 0 for a running timer. */
