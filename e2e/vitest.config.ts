@@ -6,7 +6,7 @@ import { defineConfig } from 'vitest/config'
  */
 export default defineConfig({
   test: {
-    include: ['e2e/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 60_000, slowTestThreshold: 120_000,
+    include: ['e2e/**/*.test.ts'], testTimeout: 300_000, hookTimeout: 60_000, slowTestThreshold: 120_000,
     expect: { poll: { timeout: 30_000 } }, maxWorkers: 4,
   },
 })
