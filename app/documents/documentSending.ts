@@ -38,7 +38,7 @@ export function documentSending(document: SavedDocument, editing: DocumentEditin
     if (project.isTask || ![ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse].includes(project.typeId!)) return
     const { typeId, paidAmount, estimatedCostWithTax } = project
     const isPaid = typeId === ProjectType.Invoice && !!paidAmount && toCents(paidAmount) >= toCents(estimatedCostWithTax)
-    const status = typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent
+    const status = typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent && project.status !== ProjectStatus.Accepted
       ? ProjectStatus.Bidded
       : project.status !== ProjectStatus.Draft ? project.status! : isPaid ? ProjectStatus.Paid : drafts
     saved.take({ status, isFrozen: project.isFrozen || freezesWith(status, project) })
