@@ -57,7 +57,7 @@ export function requests(house: House) {
     return {
       id, email, businessId: business, businessName: business ? businessIn(db, business)?.name : undefined, notifiedOn,
       ...copy && copy.status !== BidRequested && { status: copy.status, statusModifiedOn: copy.statusModifiedOn },
-      ...bid && isSent(bid) && { bidPrice: documents.lines.total(bid.id).estimatedCostWithTax, responseShareId: bid.shareId },
+      ...bid?.shareId && { bidPrice: documents.lines.total(bid.id).estimatedCostWithTax, responseShareId: bid.shareId },
     }
   }
 
