@@ -2,11 +2,10 @@ import { isEditable, isUserOnly } from '../../model/accessRights'
 import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
 import type { Section } from '../../model/user'
-import type { Caller } from '../core/callers'
 import { sql, identifier, type Sql } from '../core/database'
 import type { House } from '../core/house'
 import { inPortions } from '../core/inPortions'
-import { isMine, seenIn } from '../core/rights'
+import { isMine } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { differs } from '../documents/documentStore'
 
@@ -89,33 +88,6 @@ export function importedRecords(house: House) {
     if (!rows.length) db.run(sql`delete from importrun where id = ${run}`)
     return rows.length > 0
   }
-  /**
-   * Returns the new transactions of an import that an earlier file has, too: the statements of an account often overlap. Two accounts can
-   * have equal entries, such as fees, so at least half of what the earlier file has in these days must be equal.
-   */
-  function repeatedIn(run: number, caller: Caller) {
-    const seen = sql`iif(kind = 'expense', record in (select id from expense where ${seenIn(caller, 'expenses')}),
-      record in (select id from payment where ${seenIn(caller, 'incomes')}))`
-    const isMoney = sql`kind in ('expense', 'payment')`
-    const date = sql`ifnull(fields ->> 'date', fields ->> 'paidOn')`
-    const file = sql`substr(line, 1, instr(line, ' '))`
-    const fresh = sql`select kind, record, fields, row_number() over (partition by kind, fields order by record) as nth
-      from imported where run = ${run} and before is null and ${isMoney}`
-    const former = sql`select kind, fields, ${file} as file, row_number() over (partition by ${file}, kind, fields order by record) as nth
-      from imported where workspace = ${caller.workspace} and run is not ${run} and ${isMoney} and ${seen}
-      and ${date} between (select min(${date}) from imported where run = ${run}) and (select max(${date}) from imported where run = ${run})`
-    return db.all<{ kind: KindName, record: number }>(sql`
-      with fresh as (${fresh}), former as materialized (${former}),
-        equal as materialized (select fresh.kind, record, file from fresh join former using (kind, fields, nth)),
-        same as (select file from equal group by file
-          having count(*) > 1 and 2 * count(*) >= (select count(*) from former where former.file = equal.file))
-      select distinct kind, record from equal where file in (select file from same)`)
-  }
-  function remove(kind: KindName, record: number) {
-    db.run(sql`delete from ${identifier(kind)} where id = ${record}`)
-    db.run(sql`delete from imported where kind = ${kind} and record = ${record}`)
-  }
-
   // Undoes imports that were running when the server stopped.
   for (const { id } of db.all<{ id: number }>(sql`select id from importrun`)) while (db.transaction(() => takeSomeBack(id)));
 
@@ -188,18 +160,11 @@ export function importedRecords(house: House) {
           return !former?.validated
         },
 
-        /** Removes transactions that were already imported from another file, and returns how many. */
-        async removeRepeated() {
-          const repeated = repeatedIn(run, caller)
-          const { length } = repeated
-          await inPortions(db, () => {
-            for (const { kind, record } of repeated.splice(0, 500)) remove(kind, record)
-            return repeated.length > 0
-          })
-          return length
-        },
         end() {
-          for (const [kind, id] of replaced) remove(kind, id)
+          for (const [kind, id] of replaced) {
+            db.run(sql`delete from ${identifier(kind)} where id = ${id}`)
+            db.run(sql`delete from imported where kind = ${kind} and record = ${id}`)
+          }
           db.run(sql`delete from importrun where id = ${run}`)
         },
         takeBack: () => inPortions(db, () => takeSomeBack(run)),

@@ -143,20 +143,6 @@ test('in English, the country of the business decides whether the day or the mon
   expect((await ann.ask('GET transactions')).data.found.items[0].date).toContain('2026-04-03')
 })
 
-test('transactions that an earlier statement of the same account has, too, are imported once', async () => {
-  const { ann, bring } = await importer()
-  const types = [Day, Name, Amount]
-  const count = async () => (await ann.ask('GET transactions')).data.found.total
-  const january = 'Date,Name,Amount\n2026-01-05,Fuel,-82.10\n2026-01-20,Coffee,-4.00\n2026-01-31,Fee,-10.95'
-  await bring(january, 'importtransactions', types)
-  // On the 20th, a second coffee was bought after the first statement was made.
-  const { data } = await bring(`${january}\n2026-01-20,Coffee,-4.00\n2026-02-02,Transfer,500.00`, 'importtransactions', types)
-  expect([data, await count()]).toEqual([{ count: 2 }, 5])
-  // Another account can have the same fee.
-  await bring('Date,Name,Amount\n2026-01-12,Rent,-900.00\n2026-01-31,Fee,-10.95', 'importtransactions', types)
-  expect(await count()).toBe(7)
-})
-
 test('a line that can\'t be read stops the whole import, and the error names the first one', async () => {
   const { bring, items } = await importer()
   const cases: [string, number[], string][] = [

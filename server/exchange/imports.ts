@@ -74,7 +74,7 @@ export function imports(house: House) {
     }
   })
 
-  /** Imports all lines of a file, or none if one of them fails. Returns how many were imported. */
+  /** Imports all lines of a file, or none if one of them fails. Returns their number. */
   async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
@@ -107,9 +107,8 @@ export function imports(house: House) {
           return lines.length > 0
         })
       }
-      const repeated = await run.removeRepeated()
       db.transaction(run.end)
-      return count - repeated
+      return count
     } catch (failure) {
       await run.takeBack()
       throw failure
