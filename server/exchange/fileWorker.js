@@ -97,6 +97,12 @@ function spentIn(headings, { places }) {
     ?? (places.length > 1 ? places.find((place) => !isNamed(place, received, spent)) : undefined)
 }
 
+/** What banks call a line with the balance of the account. Such lines have no amount. */
+const balances = [
+  /^(opening|beginning|starting|previous|closing|ending) balance|^balance (brought |carried )?forward/i,
+  /^solde (au \d|initial|final|pr.c.dent|report|d.ouverture|de (fermeture|cl.ture))/i, /^saldo (inicial|final|anterior)/i,
+]
+
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
@@ -123,14 +129,13 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   /** Returns the fewest cells that a line may have. Excel leaves out the last columns of 16 rows if they are empty in all of these rows. */
   const leastIn = (row) => Math.min(width, Math.max(...lines.slice(row - row % 16, row - row % 16 + 16).map(({ length }) => length)))
 
-  const isEntry = ({ line }) => columns.every((column) => !column.required || column.as === 'text' || /\d/.test(textIn(line, column)))
-  /** Leaves out up to three lines before the first entry: statements begin and end with balances, which lack a date or an amount. */
-  const fromFirst = (some) => some.slice(Math.max(some.slice(0, 4).findIndex(isEntry), 0))
-  const filled = lines.map((line, row) => ({ line, row })).slice(start).filter(({ line }) => line.some(Boolean))
+  const isBalance = (line) => columns.some((column) => column.isSigned && !/\d/.test(textIn(line, column)))
+    && columns.some((column) => column.as === 'text' && balances.some((name) => name.test(textIn(line, column))))
 
-  const rows = fromFirst(fromFirst(filled).reverse()).reverse().map(({ line, row }) => {
-    const refuse = (why, more) => { throw new Fault(why, { line: row + 1, ...more }) }
-    if (line.length < leastIn(row) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
+  const rows = lines.slice(start).flatMap((line, i) => {
+    if (!line.some(Boolean) || isBalance(line)) return []
+    const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
+    if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
       const { type, as, most, required, isSigned } = column
       const text = textIn(line, column)
@@ -141,7 +146,7 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
       if (value.length > most) refuse('long', { type, most })
       return value
     })
-    return { line: row + 1, values }
+    return [{ line: start + i + 1, values }]
   })
   return { file: createHash('sha256').update(bytes).digest('base64url'), rows }
 }
