@@ -28,6 +28,8 @@ export function amountReader(texts, { comma }) {
   const group = decimal === '.' ? ',' : '.'
   return (text) => {
     if (text.length > longest) return undefined
+    // Excel's formats for money write a dash for 0.
+    if (/^[\p{Sc}\s]*-[\p{Sc}\s]*$/u.test(text)) return 0
     const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
     const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[(+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
     const [whole, cents = '0', more] = (digits ?? '').split(decimal)
@@ -37,6 +39,23 @@ export function amountReader(texts, { comma }) {
     // The dash of 12,- stands for the cents.
     return /[(−–-]/.test(before + (/\d$/.test(digits) ? after : '')) && value ? -value : value
   }
+}
+
+const spent = /d[eé]bit|withdraw|(paid|money) out|retrait|sortie|cargo|retiro|egreso/i
+const received = /cr[eé]dit|dep[oó]sit|d[eé]p[oô]t|(paid|money) in|entr[eé]e|abono|ingreso/i
+/**
+ * Banks can have one column for money spent and one for money received. Returns by what the amounts of each column are multiplied, so that
+ * money spent is negative. Without names of columns and without signs, the first of two is the money spent. Other columns stay as they are.
+ */
+export function signsOf(columns, names) {
+  const isPlain = !names && columns.length === 2 && columns.flat().every((amount) => amount > 0)
+  const spentAt = isPlain ? 0 : names?.findIndex((name) => spent.test(name) && !received.test(name)) ?? -1
+  return columns.map((amounts, i) => {
+    if (spentAt < 0) return 1
+    // Some banks write a minus sign before all amounts of such a column, others only before those that are taken back.
+    const hasMinus = amounts.filter((amount) => amount < 0).length > amounts.length / 2
+    return hasMinus === (i === spentAt) ? 1 : -1
+  })
 }
 
 const yearOf = (text) => (text.length > 2 ? Number(text) : Number(text) + (Number(text) < 70 ? 2000 : 1900))

@@ -1,15 +1,27 @@
 import { expect, test } from 'vitest'
-import { amountReader, dateReader } from './columns'
+import { amountReader, dateReader, signsOf } from './columns'
 
 test.each([
   ['a comma before the cents', ['12,50', '1 234,5', '1.234,50 €', '-3,00', '3,125', '12,-'], false, [12.5, 1234.5, 1234.5, -3, 3.125, 12]],
-  ['a point before the cents', ['$12.50', '1,234.50', '(3.00)', 'CA$ 7', '3,125', '12-', '$(82.10)', '$ (9.00)'], true, [12.5, 1234.5, -3, 7, 3125, -12, -82.1, -9]],
+  ['a point before the cents', ['$12.50', '1,234.50', '(3.00)', 'CA$ 7', '3,125', '12-', '$(82.10)', '$ (9.00)', '$-', '-   €'], true, [12.5, 1234.5, -3, 7, 3125, -12, -82.1, -9, 0, 0]],
   ['only separators of thousands', ['1,234,567', '3,125'], true, [1234567, 3125]],
   ['unclear, where points are usual', ['3,125', '40'], false, [3125, 40]],
   ['unclear, where commas are usual', ['3,125', '40'], true, [3.125, 40]],
-  ['no amounts', ['12.50', '12 boards', 'N/A', '1.2.3', '1,23', '5-6', '-', `a${' '.repeat(20_000)}!1`], false, [12.5, ...Array(7).fill(undefined)]],
+  ['no amounts', ['12.50', '12 boards', 'N/A', '1.2.3', '1,23', '5-6', '--', `a${' '.repeat(20_000)}!1`], false, [12.5, ...Array(7).fill(undefined)]],
 ])('amounts of a column: %s', (_name, texts, comma, expected) => {
   expect(texts.map(amountReader(texts, { comma }))).toEqual(expected)
+})
+
+test.each([
+  ['spent and received', [[82.1], [50]], ['Debit', 'Credit'], [-1, 1]],
+  ['received and spent, with minus signs and a refund', [[-50], [-82.1, -4, 20]], ['Paid in', 'Paid out'], [-1, 1]],
+  ['spent, with a refund', [[82.1, 4, -20]], ['Débit'], [-1]],
+  ['without names', [[82.1], [50]], undefined, [-1, 1]],
+  ['without names, but with signs', [[-82.1], [50]], undefined, [1, 1]],
+  ['two currencies', [[50], [20]], ['CAD$', 'USD$'], [1, 1]],
+  ['one column for both', [[-82.1, -4]], ['Debit/Credit'], [1]],
+])('amounts in columns of a bank: %s', (_name, columns, names, expected) => {
+  expect(signsOf(columns, names)).toEqual(expected)
 })
 
 test.each([

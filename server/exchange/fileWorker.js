@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
 import { parse } from 'csv-parse/sync'
-import { amountReader, dateReader } from './columns.js'
+import { amountReader, dateReader, signsOf } from './columns.js'
 
 /** The reason why a file can't be read, and the place of the problem. */
 class Fault {
@@ -86,17 +86,6 @@ const isJson = (text) => {
   }
 }
 
-/** Excel writes a dash for an amount of 0: "-" or "$-". */
-const isDash = (text) => /^\p{Sc}?\s*-$/u.test(text)
-
-const [spent, received] = [/d[eé]bit|withdraw|paid out|money out|retrait|cargo|retiro/i, /cr[eé]dit|dep[oó]sit|d[eé]p[oô]t|paid in|money in|abono/i]
-/** Returns the column in which a bank writes the money spent, as positive amounts. Without headings, it is the first of two. */
-function spentIn(headings, { places }) {
-  const isNamed = (place, name, other) => name.test(headings[place]) && !other.test(headings[place])
-  return places.find((place) => isNamed(place, spent, received))
-    ?? (places.length > 1 ? places.find((place) => !isNamed(place, received, spent)) : undefined)
-}
-
 /** What banks call a line with the balance of the account. Such lines have no amount. */
 const balances = [
   /^(opening|beginning|starting|previous|closing|ending) balance|^balance (brought |carried )?forward/i,
@@ -108,8 +97,7 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
   /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
-  const placeIn = (line, { places }) =>
-    places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place] && !isDash(line[place]))
+  const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
   // A text can be spread over several columns, such as first and last name.
   const textIn = (line, column) =>
     (column.as === 'text' ? column.places.map((place) => line[place]).filter(Boolean).join(' ') : line[placeIn(line, column)] ?? '')
@@ -129,6 +117,10 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   /** Returns the fewest cells that a line may have. Excel leaves out the last columns of 16 rows if they are empty in all of these rows. */
   const leastIn = (row) => Math.min(width, Math.max(...lines.slice(row - row % 16, row - row % 16 + 16).map(({ length }) => length)))
 
+  const signs = columns.map(({ isSigned, places }, i) => (isSigned ? signsOf(
+    places.map((place) => lines.slice(start).map((line) => readers[i](line[place] ?? '')).filter(Boolean)),
+    start > first ? places.map((place) => lines[first][place]) : undefined,
+  ) : []))
   const isBalance = (line) => columns.some((column) => column.isSigned && !/\d/.test(textIn(line, column)))
     && columns.some((column) => column.as === 'text' && balances.some((name) => name.test(textIn(line, column))))
 
@@ -137,11 +129,11 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
     const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
     if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
-      const { type, as, most, required, isSigned } = column
+      const { type, as, most, required } = column
       const text = textIn(line, column)
       if (!text) return required ? refuse('empty', { type }) : null
       const read = readers[i](text)
-      const value = isSigned && placeIn(line, column) === spentIn(lines[first], column) ? -Math.abs(read) : read
+      const value = read && signs[i][column.places.indexOf(placeIn(line, column))] < 0 ? -read : read
       if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
       if (value.length > most) refuse('long', { type, most })
       return value
