@@ -20,7 +20,7 @@ export const clockIn = (moment: Date | string, timeZone = 'UTC') => (clockOf(tim
 export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)
 
 /** Returns whether English texts from a time zone have the month first: 3/4 is March 4 in New York, but April 3 in London. */
-export const isMonthFirst = (timeZone?: string) => !timeZone || /^(America|US)\/|Honolulu/.test(timeZone)
+export const isMonthFirst = (timeZone?: string) => !timeZone || /^(America|US)\/|Honolulu|Guam|Manila/.test(timeZone)
 
 const day = 86_400_000
 

@@ -73,14 +73,22 @@ function partsOf(text) {
   return all ? { year, month: monthOf(name), day } : undefined
 }
 
-/** Returns a function that reads the dates of a column, as clock times without a zone: 2026-03-01T14:30:00. Noon if there is no time. */
+/**
+ * Returns a function that reads the dates of a column, as clock times without a zone: 2026-03-01T14:30:00. Noon if there is no time.
+ * `monthFirst` says whether 3/4 is March 4 if no date shows it. Lists contain what has happened, so a reading with later dates is wrong.
+ */
 export function dateReader(texts, { monthFirst }) {
-  const pairs = texts.map((text) => partsOf(text)?.pair).filter(Boolean)
-  const isDayFirst = pairs.some(([one]) => one > 12) || (!monthFirst && !pairs.some(([, other]) => other > 12))
+  const dates = texts.map(partsOf).filter((parts) => parts?.pair)
+  const tomorrow = Date.now() + 86_400_000
+  const isLater = (place) => dates.some(({ pair, year }) => Date.UTC(yearOf(year), pair[1 - place] - 1, pair[place]) > tomorrow)
+  const usual = monthFirst ? 1 : 0
+  // The place of the day in each pair.
+  const dayAt = [0, 1].find((place) => dates.some(({ pair }) => pair[place] > 12))
+    ?? (isLater(usual) && !isLater(1 - usual) ? 1 - usual : usual)
   return (text) => {
     const parts = partsOf(text)
     if (!parts) return undefined
-    const [day, month] = parts.pair ? isDayFirst ? parts.pair : parts.pair.toReversed() : [parts.day, parts.month]
+    const [day, month] = parts.pair ? [parts.pair[dayAt], parts.pair[1 - dayAt]] : [parts.day, parts.month]
     const date = [yearOf(parts.year), month, day].map((part) => String(part).padStart(2, '0')).join('-')
     const [, hour = '12', minute = '00', half] = /(?<!\d)(\d\d?):(\d\d)(?::\d\d)?\s*([ap])?/i.exec(text) ?? []
     const hours = half ? Number(hour) % 12 + (/p/i.test(half) ? 12 : 0) : Number(hour)

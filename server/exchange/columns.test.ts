@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { amountReader, dateReader, signsOf } from './columns'
 
 test.each([
@@ -27,13 +27,20 @@ test.each([
 test.each([
   ['the day comes first', ['03/04/2026', '25/12/26'], true, ['2026-04-03', '2026-12-25']],
   ['the month comes first', ['03/04/2026', '12/25/2026'], false, ['2026-03-04', '2026-12-25']],
-  ['unclear, in English', ['3/4/2026'], true, ['2026-03-04']],
-  ['unclear, in other languages', ['3.4.2026'], false, ['2026-04-03']],
+  ['unclear, in English', ['3/4/2024'], true, ['2024-03-04']],
+  ['unclear, in other languages', ['3.4.2024'], false, ['2024-04-03']],
   ['the year comes first', ['2026-02-28', '2026/2/1', '20260301'], true, ['2026-02-28', '2026-02-01', '2026-03-01']],
   ['names of months', ['Mar 5, 2026', '1er août 2026', '12-dic-26', 'Friday, March 13, 2026'], true, ['2026-03-05', '2026-08-01', '2026-12-12', '2026-03-13']],
   ['no dates', ['25/12/2026', '12/25/2026', '31/02/2026', 'soon', '2026'], true, ['2026-12-25', ...Array(4).fill(undefined)]],
 ])('dates of a column: %s', (_name, texts, monthFirst, expected) => {
   expect(texts.map(dateReader(texts, { monthFirst })).map((clock) => clock?.slice(0, 10))).toEqual(expected)
+})
+
+test('the order of day and month that gives dates in the future is wrong', () => {
+  vi.useFakeTimers({ now: new Date('2026-01-20T12:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
+  const read = (text: string, monthFirst: boolean) => dateReader([text], { monthFirst })(text)?.slice(0, 10)
+  expect([read('01/05/2026', false), read('05/01/2026', true), read('05/03/2026', false)]).toEqual(['2026-01-05', '2026-01-05', '2026-03-05'])
 })
 
 test('a date with a time keeps the time', () => {

@@ -102,9 +102,9 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const textIn = (line, column) =>
     (column.as === 'text' ? column.places.map((place) => line[place]).filter(Boolean).join(' ') : line[placeIn(line, column)] ?? '')
   const readers = columns.map((column) => {
-    const texts = () => lines.slice(first + 1).map((line) => textIn(line, column)).filter(Boolean)
-    if (column.as === 'amount') return amountReader(texts(), { comma: !isEnglish || delimiter === ';' })
-    if (column.as === 'date') return dateReader(texts(), { monthFirst })
+    const texts = (from) => lines.slice(from).map((line) => textIn(line, column)).filter(Boolean)
+    if (column.as === 'amount') return amountReader(texts(first + 1), { comma: !isEnglish || delimiter === ';' })
+    if (column.as === 'date') return dateReader(texts(first), { monthFirst })
     return (text) => (column.as === 'json' && !isJson(text) ? undefined : text)
   })
   // The first line usually has the names of the columns. If it looks like data, it is imported, too.

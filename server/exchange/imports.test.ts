@@ -144,8 +144,8 @@ test('imported transactions are expenses and incomes that wait for validation; a
 test('in English, the country of the business decides whether the day or the month comes first', async () => {
   const { ann, bring } = await importer()
   await ann.ask('PUT user', { timeZone: 'Europe/London' })
-  await bring('Date,Name,Amount\n03/04/2026,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
-  expect((await ann.ask('GET transactions')).data.found.items[0].date).toContain('2026-04-03')
+  await bring('Date,Name,Amount\n03/04/2024,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
+  expect((await ann.ask('GET transactions')).data.found.items[0].date).toContain('2024-04-03')
 })
 
 test('a line that can\'t be read stops the whole import, and the error names the first one', async () => {
