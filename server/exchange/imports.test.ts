@@ -67,18 +67,29 @@ test('imports a French client list with accents; importing it again writes only 
 
 test('a newer client list updates the clients that it names again, also without ids', async () => {
   const { ann, bring, clients } = await importer()
+  await ann.ask('POST client', { name: 'Eve', email: 'eve@example.com', city: 'Laval' })
   const types = [Name, Email, Tel1, City]
   await bring('Name,E-mail,Phone,City\nAnn Roy,ann@example.com,4505550110,Laval\nBo,,4505550111,\nBo,,4505550112,\nCy,,,', 'clientlist', types)
   const [roy] = await clients()
-  await ann.ask(`PUT client/${roy.id}?modified=city`, { city: 'Montréal' })
-  await bring('Name,E-mail,Phone,City\nann roy,ann@example.com,4505550199,Laval\nBo,,4505550112,Québec\nBo,,4505550113,\nCy,,,\nDee,,,', 'clientlist', types)
-  expect((await clients()).map(({ name, tel1, city }) => [name, tel1, city])).toEqual([
-    ['ann roy', '4505550199', 'Montréal'], ['Bo', '4505550111', null], ['Bo', '4505550113', null], ['Bo', '4505550112', 'Québec'],
-    ['Cy', null, null], ['Dee', null, null]])
-  // The list of another program has ids of its own.
-  await bring('No.,Name,Phone\n7,Cy,4505550114\n8,Cy,\n9,Dee,', 'clientlist', [UniqueId, Name, Tel1])
-  await bring('No.,Name,Phone\n9,Dee Roy,', 'clientlist', [UniqueId, Name, Tel1])
-  expect((await clients()).map(({ name }) => name)).toEqual(['ann roy', 'Bo', 'Bo', 'Bo', 'Cy', 'Cy', 'Dee Roy'])
+  await ann.ask(`PUT client/${roy.id}?modified=tel1`, { tel1: '4505550199' })
+  await bring('Name,E-mail,Phone,City\nann roy,ann@example.com,4505550110,Québec\nBo,,4505550112,Québec\nBo,,4505550113,\nCy,,,\nEve,eve@example.com,4505550115,Québec', 'clientlist', types)
+  const shown = async () => (await clients()).map(({ name, tel1, city }) => [name, tel1, city])
+  const all = [
+    ['ann roy', '4505550199', 'Québec'], ['Bo', '4505550111', null], ['Bo', '4505550113', null], ['Bo', '4505550112', 'Québec'],
+    ['Cy', null, null], ['Eve', '4505550115', 'Laval'],
+  ]
+  expect(await shown()).toEqual(all)
+  // People with the same name stay apart, also at the same address or phone number.
+  await bring('Name,E-mail,Phone\nEve,junior@example.com,4505550115\nCy,cy@example.com,', 'clientlist', [Name, Email, Tel1])
+  expect(await shown()).toHaveLength(8)
+})
+
+test('a client list from another program, with its own ids, finds clients that exist already', async () => {
+  const { bring, clients } = await importer()
+  await bring('Name\nCy\nDee', 'clientlist', [Name])
+  await bring('No.,Name\n7,Cy\n8,Cy\n9,Dee', 'clientlist', [UniqueId, Name])
+  await bring('No.,Name\n9,Dee Roy', 'clientlist', [UniqueId, Name])
+  expect((await clients()).map(({ name }) => name)).toEqual(['Cy', 'Cy', 'Dee Roy'])
 })
 
 test('imports items with decimal commas; a newer list updates items with the same name, and keeps several items with one name apart', async () => {

@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { toAmount, toCents } from '../../model/cents'
-import { clientRecord, ClientStatus, ClientType, type Client } from '../../model/client'
+import { clientRecord, ClientStatus, ClientType } from '../../model/client'
 import { customItemRecord, ProductType } from '../../model/documents/customItem'
 import { ItemAccess } from '../../model/documents/productItem'
 import { shoppingItemRecord } from '../../model/documents/shoppingItem'
@@ -55,6 +55,9 @@ const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?
 
 interface SaverOptions { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
 
+/** An existing client, and the fields of the last import if there was one. */
+interface Former { client: Fields & { id: number }, last?: Fields }
+
 /** Returns for each kind of list a function that saves one line: lineSavers(house, ask, options).clientlist(cells, place) */
 export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk, { run, accessRight, timeZone }: SaverOptions) {
   const { workspace, user } = caller
@@ -72,31 +75,34 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
   /** The ids of clients that already belong to a line of this file. */
   const usedClients = new Set<number>()
   /** Clients by name, the oldest first. A cache, because thousands of lines may have the same name. */
-  const knownClients = new Map<string, { id: number, marks: string[] }[]>()
+  const knownClients = new Map<string, Former[]>()
   /** The fields that tell people with the same name apart. */
-  const marks = ['email', 'tel1', 'tel2', 'tel3', 'addressLine1'] as const
-  const marksOf = (client: Fields | Client) =>
-    marks.map((field) => plain(client[field]).replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')).filter(Boolean)
-  /**
-   * Finds the client of a line by the name and the mail address, phone number or street. The name is enough if the line or the client has
-   * none of these. A line with an id is never for a client that has another one.
-   */
+  const marks = ['email', 'tel1', 'addressLine1']
+  const markOf = (value: unknown) => plain(value).replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')
+  /** Returns whether two clients with the same name agree in all of these fields that both have. If neither has any, the name is enough. */
+  function areSame(one: Fields, other: Fields) {
+    const both = marks.filter((field) => one[field] && other[field])
+    if (!both.length) return !marks.some((field) => one[field] || other[field])
+    return both.every((field) => markOf(one[field]) === markOf(other[field]))
+  }
+  /** Finds the client of a line that was never imported. A line with an id is never for a client that has another one. */
   function clientNamed(fields: Fields, { uniqueId }: Place): Known | undefined {
     const found = plain(fields.name)
     const key = `${found}\v${!!uniqueId}`
-    const all = knownClients.get(key) ?? clients.find(sql`
+    const all: Former[] = knownClients.get(key) ?? clients.find(sql`
       ${seenIn(caller, 'clients')} and found >= ${found} and found < ${`${found}\v`} and parentClientId is null
       and isFrozen is not 1 and draftOn is null and status is not ${ClientStatus.Deleted} and not (${!!uniqueId} and exists (
         select 1 from imported where kind = 'client' and record = client.id and uniqueId is not null)) order by id`)
-      .map((client) => ({ id: client.id, marks: marksOf(client) }))
+      .map((client) => {
+        const row = db.get<{ fields: string }>(sql`select fields from imported where kind = 'client' and record = ${client.id}`)
+        return { client: { ...client }, last: row && JSON.parse(row.fields) }
+      })
     knownClients.set(key, all)
-    const free = all.filter(({ id }) => !usedClients.has(id))
-    const own = marksOf(fields)
-    const same = free.find(({ marks }) => marks.some((mark) => own.includes(mark)))
-      ?? free.find(({ marks }) => !own.length || !marks.length)
-    // Corrections made since the last import stay.
-    const last = same && db.get<{ fields: string }>(sql`select fields from imported where kind = 'client' and record = ${same.id}`)
-    return same && { id: same.id, last: JSON.parse(last?.fields ?? '{}') }
+    const same = all.find(({ client, last = client }) => !usedClients.has(client.id) && (areSame(fields, client) || areSame(fields, last)))
+    if (!same) return undefined
+    const { client, last } = same
+    // Only empty fields of clients who were never imported are filled: what members have typed stays.
+    return { id: client.id, last: last ?? Object.fromEntries(Object.entries(fields).filter(([field]) => client[field])) }
   }
   const contactOf = (client: number, name: unknown) => clients.find(sql`
     parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name))
