@@ -76,6 +76,16 @@ export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new 
 /** Returns whether two periods overlap. Periods that only touch don't. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
+/** Date formats by time zone, because making one takes forty times as long as using it. */
+const clocks = new Map<string, Intl.DateTimeFormat>()
+function clockOf(timeZone: string) {
+  const clock = clocks.get(timeZone) ?? new Intl.DateTimeFormat('en-US', {
+    timeZone, year: 'numeric', month: 'numeric', day: 'numeric', hour: 'numeric', minute: 'numeric', second: 'numeric',
+  })
+  clocks.set(timeZone, clock)
+  return clock
+}
+
 /**
  * Returns a date whose local day and time are those of another time zone, for writing it as text. When an old device doesn't know the zone,
  * its own time is used.
@@ -83,7 +93,7 @@ export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) =>
 export function clockDate(moment: DateLike, timeZone?: string | null) {
   const date = new Date(moment)
   try {
-    return timeZone ? new Date(date.toLocaleString('en-US', { timeZone })) : date
+    return timeZone ? new Date(clockOf(timeZone).format(date)) : date
   } catch {
     return date
   }
