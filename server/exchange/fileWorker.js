@@ -98,9 +98,13 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   if (lines.length > mostLines) throw new Fault('large')
   /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
   const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
-  // A text can be spread over several columns, such as first and last name.
-  const textIn = (line, column) =>
-    (column.as === 'text' ? column.places.map((place) => line[place]).filter(Boolean).join(' ') : line[placeIn(line, column)] ?? '')
+  const textIn = (line, column) => {
+    // A text can be spread over several columns, such as first and last name.
+    if (column.as === 'text') return column.places.map((place) => line[place]).filter(Boolean).join(' ')
+    // An entry of a bank has only one amount. If there are two, such as a balance, the line is refused with both.
+    const amounts = column.isSigned ? column.places.filter((place) => /[1-9]/.test(line[place])) : []
+    return amounts.length > 1 ? amounts.map((place) => line[place]).join(' / ') : line[placeIn(line, column)] ?? ''
+  }
   const readers = columns.map((column) => {
     const texts = (from) => lines.slice(from).map((line) => textIn(line, column)).filter(Boolean)
     if (column.as === 'amount') return amountReader(texts(first + 1), { comma: !isEnglish || delimiter === ';' })

@@ -150,6 +150,7 @@ test('imported transactions are expenses and incomes that wait for validation; a
     const { data: { id } } = await upload(`Date,Name,Debit,Credit,Balance\n03/13/2026,Fuel,82.10,,1000.00\n${last}`)
     expect(await take(id, 'importtransactions', [Day, Name, Amount])).toMatchObject({ status: 400 })
   }
+  expect((await take(id, 'importtransactions', [Day, Name, Amount, Amount])).data.errorMsg).toContain('“100.00 / -82.10” is not an amount')
 })
 
 test('in English, the country of the business decides whether the day or the month comes first', async () => {
