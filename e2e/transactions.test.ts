@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, member, newAccount, open, openIn, phone } from './browser'
+import { asker, desk, member, newAccount, open, openIn, phone } from './browser'
 
 /** Returns a photo of a receipt that lies on its side and is slanted. */
 async function photo(rows: [string, string?][]) {
@@ -96,4 +96,17 @@ test('transactions of a linked bank are imported once, and validated by a tap', 
   await page.goto('/settings/banking')
   await page.getByRole('link', { name: 'Payment Account' }).waitFor()
   expect(await page.getByRole('button', { name: 'Connect' }).count()).toBe(0)
+})
+
+test('an expense has the same day in lists and on its screen for a user in another time zone', async () => {
+  const email = await newAccount('business')
+  const ask = await asker(email)
+  await ask('PUT', 'user', { timeZone: 'America/New_York' })
+  await ask('PUT', 'showroomsettings', { name: 'Kilbride' })
+  const year = new Date().getFullYear()
+  // At this moment, the next year has already begun in Tokyo.
+  await ask('POST', 'expense', { name: 'Boards', value: 20, date: `${year + 1}-01-01T03:00:00Z`, validated: true })
+  const page = await openIn(await member({ ...desk, timezoneId: 'Asia/Tokyo' }, { email }), '/transactions')
+  await page.getByRole('link', { name: 'Boards' }).click()
+  await page.getByRole('button', { name: `Date Dec 31, ${year}` }).waitFor()
 })

@@ -1,4 +1,5 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
+import { clockDate } from '../../model/dates/dates'
 import type { Tax } from '../../model/documents/tax'
 import { expenseTaxes, type Expense } from '../../model/transactions'
 import { isImage, type Attachment } from '../../model/attachment'
@@ -43,13 +44,14 @@ export function expenseController() {
 
   let isLeft = false
   onScopeDispose(() => { isLeft = true })
+  const dayOf = (date?: string | null) => clockDate(date ?? NaN, getUserProfile().timeZone).toDateString()
   /** Reads a receipt. If it differs from the expense, the user can apply its values. */
   async function scan(uploadId: number) {
     const read = receiptFields(await readReceipt(uploadId) ?? {})
     if (isLeft) return
     const { name, date, value } = expense()
     const isSame = (read.name ?? name) === name && (read.value ?? value) === value
-      && (!read.date || new Date(read.date).toDateString() === new Date(date ?? NaN).toDateString())
+      && (!read.date || dayOf(read.date) === dayOf(date))
     if (isSame || !await askDialog(ReceiptChoice, { title: res('QV.CONFIRM'), popupStyle: true, props: { read } })) return
     split(Object.assign(expense(), read))
   }
