@@ -28,14 +28,10 @@ export const addBills = (db: Database, invoice: number, line: number | null, ent
   insert into bill (invoice, line, kind, record)
   select ${invoice}, ${line}, substr(value, 1, instr(value, ' ') - 1), cast(substr(value, instr(value, ' ')) as integer) from json_each(${entries})`)
 
-type Kind = 'project' | 'estimate'
-const recordsIn = (db: Database, invoice: number, kind: Kind) =>
+const recordsIn = (db: Database, invoice: number, kind: 'project' | 'estimate') =>
   db.all<{ record: number }>(sql`select distinct record from bill where invoice = ${invoice} and kind = ${kind} order by record`).map(({ record }) => record)
 export const estimatesBilledBy = (db: Database, invoice: number) => recordsIn(db, invoice, 'estimate')
 export const jobsBilledBy = (db: Database, invoice: number) => recordsIn(db, invoice, 'project')
-/** Query: the invoices that bill at least one of these jobs or estimates. */
-export const billsOver = (kind: Kind, records: number[]) =>
-  sql`select invoice from bill where record in (select value from json_each(${records})) and kind = ${kind}`
 
 /** SQL condition for hours, expenses and mileages: no invoice bills them. Canceled invoices only count again when they are reopened. */
 export const isUnbilled = (table: 'worklog' | 'expense' | 'mileage') => sql`not exists (
