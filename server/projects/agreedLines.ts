@@ -5,16 +5,16 @@ import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documen
 import { MarkupMode, type Tax } from '../../model/documents/tax'
 import { roundDownItemPrice } from '../../model/documents/totalsCalculator'
 import { differs, type StoredDocument } from '../documents/documentStore'
+import { ratesOf } from '../documents/lineStore'
 import { neutralTax } from '../documents/newDocument'
 
 type MaybeTax = Tax | null | undefined
 
-const rates = (tax: MaybeTax) => (tax?.details ?? []).filter(({ enable }) => enable)
 /** Returns the parts of a tax record that change prices, to compare them. Without a list of tax rates, its discount doesn't count. */
 const pricing = (tax: MaybeTax) => {
   const { markup, markupMode, discount, discountMode, details } = tax ?? {}
   const of = (amount: unknown, mode: unknown) => (amount ? [amount, mode ?? 0] : [])
-  return [of(markup, markupMode), of(details && discount, discountMode), rates(tax).map(({ name, rate }) => [name, rate])]
+  return [of(markup, markupMode), of(details && discount, discountMode), ratesOf(tax).map(({ name, rate }) => [name, rate])]
 }
 const isInPercent = ({ markup, markupMode, discount, discountMode }: Tax) =>
   !(markup && markupMode === MarkupMode.Amount) && !(discount && discountMode === MarkupMode.Amount)
@@ -47,7 +47,7 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
   const { discountAmount } = recomputeTotals({
     items, tax, project, write: (line, { markup, discount }) => shares.set(line, {
       amount: toCents((line.customPrice ?? 0) * (line.customQuantity ?? 0)), markup: toCents(markup), discount: toCents(discount),
-      details: line.tax ? line.tax.details : rates(tax),
+      details: line.tax ? line.tax.details : ratesOf(tax),
     }),
   })
   const ofLines = [...shares.values()].reduce((sum, { discount }) => sum + discount, 0)
@@ -60,7 +60,7 @@ function sharesOf(project: StoredDocument, items: ShoppingItem[], isWhole = fals
 
 /** Shares out a discount in proportion to the amounts, so that the total with taxes is right, even if lines have different taxes. */
 function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
-  const taxed = (tax: MaybeTax) => rates(tax).reduce((sum, { rate }) => sum + (rate ?? 0) / 100, 1)
+  const taxed = (tax: MaybeTax) => ratesOf(tax).reduce((sum, { rate }) => sum + (rate ?? 0) / 100, 1)
   let base = shares.reduce((sum, { amount, markup }) => sum + amount + markup, 0)
   let left = discount
   for (const share of shares) {
@@ -117,7 +117,7 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
 
 /** Excludes a line for hours, expenses or mileages from the markup and discount of a job. The taxes of the job apply. */
 export const besideAgreed = (line: ShoppingItem, tax: MaybeTax): ShoppingItem =>
-  (tax?.markup || tax?.discount ? { ...line, tax: { markup: 0, discount: 0, details: rates(tax) } } : line)
+  (tax?.markup || tax?.discount ? { ...line, tax: { markup: 0, discount: 0, details: ratesOf(tax) } } : line)
 
 /** Returns a line with the name of a job, still without a price. */
 export const jobLine = ({ name }: StoredDocument): ShoppingItem =>
@@ -128,7 +128,7 @@ export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: Maybe
   const isPlain = isWhole || countAlike(job.tax, tax)
   const sums = new Map<string, Share>()
   for (const [line, share] of sharesOf(job, lines.filter(isCounted), isWhole)) {
-    const key = isPlain && !line.tax ? '' : JSON.stringify(rates(share))
+    const key = isPlain && !line.tax ? '' : JSON.stringify(ratesOf(share))
     const sum = sums.get(key) ?? { amount: 0, markup: 0, discount: 0, details: share.details }
     for (const part of ['amount', 'markup', 'discount'] as const) sum[part] += share[part]
     sums.set(key, sum)
