@@ -5,7 +5,7 @@ import { convertFromTo } from '../measures/units'
 import { ElementKind } from './elementKind'
 import { itemConstants } from './itemConstants'
 import type { ProductItem } from './productItem'
-import { ItemType, type ShoppingItem } from './shoppingItem'
+import { ItemType, ShoppingItemOp, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
 /** Creates an id for a line that the server has not stored yet, such as "#1". */
@@ -56,6 +56,12 @@ export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
   const typed = (line: ShoppingItem) => line.inputQuantity ?? line.customQuantity ?? null
   return typed(a) === typed(b) && counted.every((field) => (a[field] ?? null) === (b[field] ?? null))
 }
+
+/** Lines from a template have its quantity and price beside those that count. If they differ, the latter were typed. */
+export const isQuantityTyped = ({ custom, quantity, customQuantity }: ShoppingItem) =>
+  custom === ShoppingItemOp.Update && (quantity ?? null) !== (customQuantity ?? null)
+export const isPriceTyped = ({ custom, price, customPrice }: ShoppingItem) =>
+  custom === ShoppingItemOp.Update && (price ?? null) !== (customPrice ?? null)
 
 /** Converts pieces to the unit of the line: 4 boards of 8 ft are 32 ft. */
 export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {

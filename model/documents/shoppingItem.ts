@@ -15,10 +15,12 @@ export const shoppingItemRecord = record({
   /** `name` comes from the catalogue, `customName` was typed. */
   name: text(512), customName: text(512), description: text(8192),
   /**
-   * The form that has calculated the line, and the name that it gave to it. Its next calculation finds the line by them, even if the user
-   * has renamed the line or moved it to another section.
+   * The form that gives this line, and the name that it gives to it. The next calculation finds the line by them, even if the user has
+   * renamed the line or moved it to another section.
    */
-  calculatedIn: optionalNumber, calculatedName: text(512),
+  calculatedIn: optionalNumber, calculatedName: text(1024),
+  /** The user has typed the description of a calculated line. */
+  isDescribed: flag,
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */

@@ -23,7 +23,7 @@ export function withoutMarkup<Document extends Project>(project: Document): Docu
         : customPrice
       return {
         ...line, customQuantity, customPrice: marked, price: marked, tax: unmarked(tax),
-        priceSourceDescription: null, priceSourceProductUrl: null, entries: null,
+        priceSourceDescription: null, priceSourceProductUrl: null, entries: null, calculatedName: null,
       }
     }),
   }

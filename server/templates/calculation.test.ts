@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ProductItem } from '../../model/documents/productItem'
-import { ShoppingItemOp } from '../../model/documents/shoppingItem'
+import { ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
 import { calculateForm, mergeLines } from './calculation'
@@ -66,33 +66,34 @@ test('a template calculates lines from its answers, and its script can change th
   ])
 })
 
-test('a new calculation keeps what was typed, and changes the rest of these lines, too', () => {
-  const { Auto, Add, Update, Delete } = ShoppingItemOp
-  const header = { productId: 0, groupName: 'Deck', custom: Auto }
-  const paint = { id: 5, name: 'Paint', custom: Update, quantity: 2, customQuantity: 3 }
-  const stain = { id: 6, name: 'Stain', custom: Add }
-  const nails = { id: 3, name: 'Nails', custom: Delete }
-  const priced = { custom: Update, quantity: 4, customQuantity: 4, price: 25, customPrice: 30 }
+test('a new calculation keeps what was typed; everything else follows the answers, also which lines there are', () => {
+  const { Auto, Update, Delete } = ShoppingItemOp
+  const given = (name: string, quantity: number, price: number) => ({
+    name, calculatedName: name, custom: Auto, inputQuantity: quantity, quantity, customQuantity: quantity, price, customPrice: price,
+  })
+  const stored = (name: string, change: ShoppingItem = {}) => ({ ...given(name, 4, 25), ...change })
   const before = [
-    header, nails, paint, stain,
-    { id: 1, name: 'Board', custom: Auto, customQuantity: 3, order: 4 },
-    { id: 2, name: 'Board', custom: Update, customQuantity: 5, price: 8, customPrice: 8 },
-    { ...priced, id: 7, calculatedName: 'Post', name: 'Cedar post', customName: 'Cedar post', productMappingId: 61 },
-    { id: 4, name: 'No longer needed', custom: Auto }, { ...priced, id: 8, name: 'Railing' },
-  ]
-  const calculated = (name: string, quantity: number) =>
-    ({ name, custom: Auto, quantity, customQuantity: quantity, customPrice: 9 })
-  const lines = ['Board', 'Board', 'Nails', 'Stain', 'Post'].map((name, i) => calculated(name, i + 6))
-  expect(mergeLines(before, lines)).toMatchObject([
-    { id: 1, custom: Auto, customQuantity: 6, customPrice: 9, order: 4 },
-    { id: 2, custom: Update, customQuantity: 5, customPrice: 9, quantity: 7 },
-    nails, calculated('Stain', 9), { id: 7, customName: 'Cedar post', productMappingId: 61, customQuantity: 10, customPrice: 30 }, header, paint, stain,
+    stored('Board'), stored('Board', { custom: Update, customQuantity: 5 }), stored('Stairs', { custom: Update, customPrice: 30 }),
+    stored('Post', { custom: Update, customName: 'Cedar post', name: 'Cedar post', customPrice: null }),
+    stored('Labor', { custom: Update, description: 'Two people', isDescribed: true }),
+    stored('Sand', { custom: Update, description: '4 bags' }), stored('Railing', { custom: Update, customQuantity: 5, customPrice: 30 }),
+    stored('Nails', { custom: Delete }), stored('Gate', { custom: Delete }),
+  ].map((line, id) => ({ ...line, id }))
+  const names = ['Board', 'Board', 'Nails', 'Stairs', 'Post', 'Labor', 'Sand', 'Stain']
+  const after = mergeLines(before, names.map((name) => ({ ...given(name, 6, 26), description: '6 bags' })))
+  const text = ({ id, name, customQuantity, customPrice, description }: ShoppingItem) =>
+    [id, name, customQuantity, customPrice, description]
+  expect(after.map(text)).toEqual([
+    [0, 'Board', 6, 26, '6 bags'], [1, 'Board', 5, 26, '6 bags'], text(before[7]), [2, 'Stairs', 6, 30, '6 bags'],
+    [3, 'Cedar post', 6, null, '6 bags'], [4, 'Labor', 6, 26, 'Two people'], [5, 'Sand', 6, 26, '6 bags'],
+    [undefined, 'Stain', 6, 26, '6 bags'], text(before[8]),
   ])
 })
 
 test('a line keeps its item and price when this item was deleted, or when a colleague who may not see it changes the answers', () => {
   const feet = { unitCategory: 'length', unit: 'ft', itemUnitCategory: 'length', itemUnit: 'ft', itemUnitQuantity: 8 }
-  const old = { ...feet, id: 1, name: 'Cedar board', calculatedName: 'cedar', productMappingId: 61, customQuantity: 3, price: 18.5, customPrice: 18.5 }
+  const item = { ...feet, name: 'Cedar board', calculatedName: 'cedar', productMappingId: 61, price: 18.5, customPrice: 18.5 }
+  const old = { ...item, id: 1, inputQuantity: 20, quantity: 3, customQuantity: 3, custom: ShoppingItemOp.Auto }
   const line = { name: 'cedar', calculatedName: 'cedar', missing: 'cedar', inputQuantity: 30, quantity: 30, customQuantity: 30 }
-  expect(mergeLines([{ ...old, custom: ShoppingItemOp.Auto }], [line])).toMatchObject([{ ...old, inputQuantity: 30, customQuantity: 4 }])
+  expect(mergeLines([old], [line])).toMatchObject([{ ...item, inputQuantity: 30, customQuantity: 4 }])
 })

@@ -1,5 +1,7 @@
 import * as v from 'valibot'
-import { convertQuantityWithUnitToPerItem, isSameQuantity, placeIn } from '../../model/documents/itemHelper'
+import {
+  convertQuantityWithUnitToPerItem, isPriceTyped, isQuantityTyped, isSameQuantity, placeIn,
+} from '../../model/documents/itemHelper'
 import { unitPrices, type ProductItem } from '../../model/documents/productItem'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
@@ -92,52 +94,46 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
   return { line, prices: prices.length ? [Math.min(...prices), Math.max(...prices)] : [] }
 }
 
-const kept = ['id', 'order', 'customName', 'status'] as const
-const pieces = ['quantity', 'customQuantity'] as const
-const texts = ['custom', 'tax', 'description', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId'] as const
-const amounts = ['customQuantity', 'inputQuantity', 'unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
 const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
   Object.fromEntries(fields.map((field) => [field, line[field]]))
-
-/** A calculated line has its calculated quantity and price beside those that count, so a difference shows which of them were typed. */
-const isQuantityTyped = ({ custom, quantity, customQuantity }: ShoppingItem) =>
-  custom === ShoppingItemOp.Update && (quantity ?? null) !== (customQuantity ?? null)
-const isPriceTyped = ({ custom, price, customPrice }: ShoppingItem) =>
-  custom === ShoppingItemOp.Update && (customPrice == null || customPrice !== price)
-
 const itemFields = [
   'name', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity',
 ] as const
-/** Completes a line whose item is missing with what the document already knows about this item. */
+
+/** Gives a calculated line the item of a stored one, and converts the calculated quantity to pieces of that item. */
 function withItemOf(old: ShoppingItem, line: Calculated): ShoppingItem {
-  if (!line.missing) return line
   const { unitCategory, unit } = line.unitCategory ? line : old
-  const known: ShoppingItem = { ...line, ...pick(old, itemFields), unitCategory, unit }
-  const count = convertQuantityWithUnitToPerItem(
-    line.inputQuantity, known.itemUnitCategory, known.itemUnit, known.itemUnitQuantity, unitCategory, unit)
-  return { ...known, quantity: count, customQuantity: count, price: line.price ?? old.price, customPrice: line.customPrice ?? old.price }
+  const { itemUnitCategory, itemUnit, itemUnitQuantity } = old
+  const quantity = convertQuantityWithUnitToPerItem(line.inputQuantity, itemUnitCategory, itemUnit, itemUnitQuantity, unitCategory, unit)
+  const price = line.missing ? line.price ?? old.price : line.price
+  return { ...line, ...pick(old, itemFields), unitCategory, unit, quantity, customQuantity: quantity, price, customPrice: price }
+}
+
+/** Changes a line as a new calculation says, but keeps what was typed, an item that was chosen for it, and its section. */
+function changed<Line extends ShoppingItem>(old: Line, calculated: Calculated): Line {
+  const line = calculated.missing || old.customName ? withItemOf(old, calculated) : calculated
+  return {
+    ...old, ...line, ...pick(old, ['custom', 'elementId', 'groupName', 'itemSubGroupLevels']),
+    ...old.isDescribed && pick(old, ['description']),
+    ...isPriceTyped(old) && pick(old, ['customPrice']),
+    ...isQuantityTyped(old)
+      ? pick(old, ['customQuantity', 'inputQuantity', 'unitCategory', 'unit'])
+      : isSameQuantity(old, line) && pick(old, ['quantity', 'customQuantity']),
+  }
 }
 
 /**
- * Merges the lines of a template with those of a new calculation, by the names that the template has given them. What was typed is kept, as
- * are deletions, and lines that were added by hand. A line that the template no longer gives stays only if its quantity was typed.
+ * Merges the lines that a form has given before with those of a new calculation, by the names that the form gives them. What was typed into
+ * a line stays. Everything else follows the answers, also which lines there are.
  */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: Calculated[]): (Line | ShoppingItem)[] {
   const left = [...before]
-  const merged = calculated.map((added) => {
-    const place = left.findIndex(({ custom, productId, name, calculatedName }) => custom !== ShoppingItemOp.Add && productId !== 0
-      && (calculatedName ? calculatedName === (added.calculatedName ?? added.name) : name === added.name))
-    if (place < 0) return added
+  const merged = calculated.map((line) => {
+    const place = left.findIndex(({ calculatedName }) => calculatedName === line.calculatedName || calculatedName === line.name)
+    if (place < 0) return line
     const [old] = left.splice(place, 1)
-    if (old.custom === ShoppingItemOp.Delete) return old
-    const line = withItemOf(old, added)
-    return {
-      ...line, ...pick(old, kept), ...old.custom === ShoppingItemOp.Update && pick(old, texts),
-      ...isQuantityTyped(old) ? pick(old, amounts) : isSameQuantity(old, line) && pick(old, pieces),
-      ...isPriceTyped(old) && { customPrice: old.customPrice },
-    }
+    return old.custom === ShoppingItemOp.Delete ? old : changed(old, line)
   })
-  const isOver = (line: Line) => line.productId !== 0
-    && (line.custom === ShoppingItemOp.Auto || (line.custom === ShoppingItemOp.Update && !isQuantityTyped(line)))
-  return [...merged, ...left.filter((line) => !isOver(line))]
+  // A line that was deleted by hand isn't added again by a later answer.
+  return [...merged, ...left.filter(({ custom }) => custom === ShoppingItemOp.Delete)]
 }
