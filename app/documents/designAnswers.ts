@@ -6,16 +6,22 @@ type Design = FormElement | null | undefined
 /** Compares by identity first, which is fast: most fields are plain values, and a form has thousands of them. */
 const differ = (one: unknown, other: unknown) => one !== other && JSON.stringify(one) !== JSON.stringify(other)
 const own = ({ children, ...fields }: FormElement) => fields
+const answerOf = ({ children, visible, name, text, ...answer }: FormElement) => answer
+const lookOf = ({ visible, name, text }: FormElement) => [visible, name, text]
 
 /**
- * Names the elements whose answers changed, such as "design.12", so that a save doesn't overwrite answers from other devices. Returns
- * undefined when elements were added, removed or moved: then the whole design must be saved.
+ * Names the elements whose answers changed, such as "design.12", so that a save doesn't overwrite answers from other devices. If a script
+ * has shown or renamed an element, this is "design.12.look": somebody else may have answered it. Returns undefined when elements were
+ * added, removed or moved: then the whole design must be saved.
  */
 export function changedAnswers(now: Design, before: Design) {
   const [is, was] = [allElements(now), allElements(before)]
   if (is.length !== was.length || is.some(({ id }, index) => id !== was[index].id)) return undefined
-  const changed = is.filter((element, index) => differ(own(element), own(was[index])))
-  return changed.every(({ id }) => id) ? changed.map(({ id }) => `design.${id}`) : undefined
+  const changed = is.map((element, index) => [element, was[index]]).filter(([now, before]) => differ(own(now), own(before)))
+  if (!changed.every(([{ id }]) => id)) return undefined
+  return changed.flatMap(([now, before]) => [
+    ...differ(answerOf(now), answerOf(before)) ? [`design.${now.id}`] : [], ...differ(lookOf(now), lookOf(before)) ? [`design.${now.id}.look`] : [],
+  ])
 }
 
 /**
