@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 interface Message { to: string, text: string }
@@ -60,15 +60,9 @@ let count = 0
 /** Writes a file into the outbox. The file names sort in the order of writing, also within one millisecond. */
 function put(data: string, kind: 'eml' | 'sms' | 'push', lines: string[]) {
   const folder = join(data, 'outbox')
-  const path = join(folder, `${Date.now()}-${String(++count).padStart(9, '0')}-${randomUUID()}`)
-  const unfinished = `${path}.part`
   mkdirSync(folder, { recursive: true })
   // The file gets its final name when it is complete. Otherwise half of a message could be sent, for example when the disk is full.
-  try {
-    writeFileSync(unfinished, [...lines, ''].join('\r\n'), { mode: 0o600 })
-    renameSync(unfinished, `${path}.${kind}`)
-  } catch (failure) {
-    rmSync(unfinished, { force: true })
-    throw failure
-  }
+  const unfinished = join(folder, 'unfinished.part')
+  writeFileSync(unfinished, [...lines, ''].join('\r\n'), { mode: 0o600 })
+  renameSync(unfinished, join(folder, `${Date.now()}-${String(++count).padStart(9, '0')}-${randomUUID()}.${kind}`))
 }
