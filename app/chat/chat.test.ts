@@ -104,6 +104,14 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   endPopup(popup.shown!.close)
   await vi.advanceTimersByTimeAsync(0)
   expect(view.message.msg).toBe('Third\nFourth')
+
+  // With the key of the first "OK", the server would take the last one for a repetition.
+  post.mockRejectedValueOnce({ status: -1 })
+  for (const msg of ['OK', 'Thanks', 'OK']) {
+    view.message.msg = msg
+    await view.message.send()
+  }
+  expect(new Set(post.mock.calls.slice(-3).map(([, requestKey]) => requestKey)).size).toBe(3)
 })
 
 test('the channel of a client is created before messages can be written', async () => {

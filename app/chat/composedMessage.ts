@@ -22,24 +22,20 @@ type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<vo
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const draft = unsent<Content>(() => JSON.stringify(place()))
-  /** The keys of messages that couldn't be sent, by content. An unchanged retry uses the same key, so the server stores it only once. */
-  const failed = new Map<string, string>()
+  /** The message that came back into the field, and its key. An unchanged retry uses the same key, so the server stores it only once. */
+  let returned: { content: string, key: string } | undefined
 
-  async function send(content: Content) {
-    const written = JSON.stringify(content)
-    const key = failed.get(written) ?? randomKey()
+  async function send(content: Content, key: string) {
     const { msg, uploadGroupId } = content
     const release = holdPage()
     try {
       await post({ msg, uploadGroupId }, key)
-      failed.delete(written)
       return true
     } catch (failure) {
-      failed.set(written, key)
       const isFree = message.isEmpty
-      if (isFree) putBack(content)
+      if (isFree) putBack(content, key)
       // Something else was typed meanwhile: the message is sent again, or added to that.
-      showError(failure, isFree ? {} : { retry: () => send(content), giveUp: () => putBack(content) })
+      showError(failure, isFree ? {} : { retry: () => send(content, key), giveUp: () => putBack(content, key) })
       return false
     } finally {
       release()
@@ -47,7 +43,9 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
   }
 
   /** Puts a message that couldn't be sent back into the field, below what is there already. */
-  function putBack({ msg, ...attached }: Content) {
+  function putBack(content: Content, key: string) {
+    if (message.isEmpty) returned = { content: JSON.stringify(content), key }
+    const { msg, ...attached } = content
     Object.assign(message, { msg: [message.msg, msg].filter(Boolean).join('\n') }, message.uploadGroupId ? {} : attached)
     keep()
   }
@@ -86,8 +84,10 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
     /** Returns whether the message was sent. */
     send() {
       const content = contentOf(message)
+      const key = returned?.content === JSON.stringify(content) ? returned.key : randomKey()
+      returned = undefined
       message.clear()
-      return send(content)
+      return send(content, key)
     },
   })
 
