@@ -130,14 +130,18 @@ test('a failed save keeps the typed text and can be repeated; a number that is a
 test('changes of an estimate that a colleague has sent go into its next version, which keeps the colleague\'s lines, or are undone', async () => {
   const sent = { ...stored, isFrozen: true, status: ProjectStatus.Sent }
   vi.spyOn(shoppingListService, 'getShoppingItems').mockImplementation(async () => ({ ...sent }))
-  const makeVersion = vi.spyOn(projectService, 'newProject').mockImplementation(async () => ({ ...sent, isFrozen: false, status: ProjectStatus.Draft }))
-  for (const [button, description, versions] of [[-1, 'Deck', []], [0, 'Porch', [{ id: 7, status: ProjectStatus.Sent }]]] as const) {
+  const makeVersion = vi.spyOn(projectService, 'newProject').mockRejectedValueOnce({ status: -1 })
+    .mockImplementation(async () => ({ ...sent, isFrozen: false, status: ProjectStatus.Draft }))
+  const content = { id: 7, status: ProjectStatus.Sent }
+  for (const [button, description, versions] of [[-1, 'Deck', []], [0, 'Porch', [content, content]]] as const) {
     const { editing, project } = opened()
     project.description = 'Porch'
     const done = editing.projectChanged()
     ;(await nextRequest()).refuse(400, 'document_sent')
     await press(button)
     if (versions.length) {
+      // Without a connection, the user can try again.
+      await press(0)
       const again = await nextRequest()
       expect(again.fields).toEqual({ description })
       again.answer()

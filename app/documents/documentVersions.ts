@@ -67,9 +67,10 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   /** Makes the next version. If the status has changed since the page was loaded, the user is asked first: the client may have accepted. */
   const makeVersionOrAsk = (project: Project): Promise<boolean> => makeVersion(project).catch(async (failure) => {
     const now = statusMeanwhile(failure)
+    // Resolves only after the user has tried again or given up: without a next version, what was typed is undone.
     if (now === undefined) {
-      showError(failure)
-      return false
+      return new Promise<boolean>((done) =>
+        showError(failure, { retry: () => done(makeVersionOrAsk(project)), giveUp: () => done(false) }))
     }
     saved.take({ status: now })
     if (await confirmNewStatus(now)) return makeVersionOrAsk(project)
