@@ -72,6 +72,21 @@ test('quick changes become one request; text typed during that request is kept a
   expect([project.name, requests]).toEqual(['130', []])
 })
 
+test('a document that was read anew keeps what was saved during the request', async () => {
+  const { editing, project } = opened()
+  let answer = (_read: Project) => {}
+  const read = vi.spyOn(shoppingListService, 'getShoppingItems').mockReturnValueOnce(new Promise((done) => { answer = done }))
+    .mockResolvedValue({ ...stored, description: 'Porch', name: '13' })
+  const done = editing.readAnew()
+  project.description = 'Porch'
+  editing.projectChanged()
+  ;(await nextRequest()).answer()
+  await editing.saveAll()
+  answer(stored)
+  await done
+  expect([project.description, project.name, read.mock.calls.length]).toEqual(['Porch', '13', 2])
+})
+
 test('an empty new estimate is stored before it is printed', async () => {
   vi.spyOn(projectService, 'createProject').mockResolvedValue({ ...stored, id: 8 })
   const { editing, project } = opened({ id: 'new-estimate' })

@@ -15,6 +15,7 @@ import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { loadedDocument, type SavedDocument } from './documentRecords'
 import { sectionOf, type DocumentPlace } from './documentPlace'
+import { countStored } from './pendingWrites'
 import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
 
@@ -110,8 +111,11 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   }
 
   /** Loads the document as it is stored, with the changes of colleagues. */
-  async function readAnew() {
+  async function readAnew(): Promise<void> {
+    const stored = countStored()
     const project = await shoppingListService.getShoppingItems(place.getActiveProjectId()!)
+    // Something was saved while this request was running, so its answer is outdated.
+    if (countStored() !== stored) return readAnew()
     saved.take(loadedDocument(project))
     updateEventLog()
   }
