@@ -108,6 +108,20 @@ test('a number typed while the new style of an invoice is being saved is kept', 
   expect(project.name).toBe('2031')
 })
 
+test('an invoice made from a replaced version gets its payment terms with the first save', async () => {
+  const { editing, project, records } = opened({ typeId: 1, isInvoice: true })
+  records.invoice = { id: 5, dueDays: 14 }
+  const update = vi.spyOn(invoiceService, 'updateInvoice').mockResolvedValue({ id: 7, dueDays: 14 })
+  project.description = 'Porch'
+  const saved = editing.saveProject()
+  ;(await nextRequest()).answer()
+  await saved
+  expect(update).toHaveBeenCalledWith({ id: 7, dueDays: 14 })
+  records.invoice = { id: 5, dueDays: 14 }
+  await editing.updateTerms({ dueDays: 30 })
+  expect(update).toHaveBeenLastCalledWith({ id: 7, dueDays: 30 })
+})
+
 test('a save sends only the answers given here, and a section that a colleague has added stays', async () => {
   const design = (...answers: string[]) =>
     ({ __type: 1, children: answers.map((value, index) => ({ id: index + 1, __type: 102, value })) })
