@@ -6,8 +6,12 @@ type Design = FormElement | null | undefined
 /** Compares by identity first, which is fast: most fields are plain values, and a form has thousands of them. */
 const differ = (one: unknown, other: unknown) => one !== other && JSON.stringify(one) !== JSON.stringify(other)
 const own = ({ children, ...fields }: FormElement) => fields
-const answerOf = ({ children, visible, name, text, ...answer }: FormElement) => answer
-const lookOf = ({ visible, name, text }: FormElement) => [visible, name, text]
+/** Returns the names of the fields that differ. Compares field by field, because the server may send them in another order. */
+const changedFields = (now: FormElement, before: FormElement) =>
+  (Object.keys(own({ ...before, ...now })) as (keyof FormElement)[]).filter((field) => differ(now[field], before[field]))
+/** Fields that a script can change after the answer to another question. */
+const look: (keyof FormElement)[] = ['visible', 'name', 'text']
+const isLook = (field: keyof FormElement) => look.includes(field)
 
 /**
  * Names the elements whose answers changed, such as "design.12", so that a save doesn't overwrite answers from other devices. If a script
@@ -17,10 +21,11 @@ const lookOf = ({ visible, name, text }: FormElement) => [visible, name, text]
 export function changedAnswers(now: Design, before: Design) {
   const [is, was] = [allElements(now), allElements(before)]
   if (is.length !== was.length || is.some(({ id }, index) => id !== was[index].id)) return undefined
-  const changed = is.map((element, index) => [element, was[index]]).filter(([now, before]) => differ(own(now), own(before)))
-  if (!changed.every(([{ id }]) => id)) return undefined
-  return changed.flatMap(([now, before]) => [
-    ...differ(answerOf(now), answerOf(before)) ? [`design.${now.id}`] : [], ...differ(lookOf(now), lookOf(before)) ? [`design.${now.id}.look`] : [],
+  const changed = is.map((element, index) => ({ id: element.id, fields: changedFields(element, was[index]) }))
+    .filter(({ fields }) => fields.length)
+  if (!changed.every(({ id }) => id)) return undefined
+  return changed.flatMap(({ id, fields }) => [
+    ...fields.every(isLook) ? [] : [`design.${id}`], ...fields.some(isLook) ? [`design.${id}.look`] : [],
   ])
 }
 

@@ -122,9 +122,9 @@ test('an invoice made from a replaced version gets its payment terms with the fi
   expect(update).toHaveBeenLastCalledWith({ id: 7, dueDays: 30 })
 })
 
+const design = (...answers: string[]) => ({ __type: 1, children: answers.map((value, index) => ({ id: index + 1, __type: 102, value })) })
+
 test('a save sends only the answers given here, and a section that a colleague has added stays', async () => {
-  const design = (...answers: string[]) =>
-    ({ __type: 1, children: answers.map((value, index) => ({ id: index + 1, __type: 102, value })) })
   const { editing, project, saved } = opened({ design: design('', ''), tax: { markup: 5 } })
   project.design!.children![0].value = 'Breaker is off'
   project.tax!.markup = 8
@@ -135,6 +135,25 @@ test('a save sends only the answers given here, and a section that a colleague h
   request.answer({ design: design('Breaker is off', 'Duct is bent', 'New'), tax: { markup: 8, discount: 10 } })
   await editing.saveAll()
   expect([project.design!.children!.map(({ value }) => value), project.tax]).toEqual([['Breaker is off', 'Duct is bent', 'New'], { markup: 8, discount: 10 }])
+  expect(saved.isChanged()).toBe(false)
+})
+
+test('answers that the server returns don\'t count as changed here', async () => {
+  const { editing, project, saved } = opened({ design: design('') })
+  project.description = 'Porch'
+  let done = editing.projectChanged()
+  const request = await nextRequest()
+  // The page loads the document during the save, and a colleague answers right after that.
+  saved.take(loadedDocument({ ...stored, design: design('Breaker is on') }))
+  request.answer({ design: design('Breaker is off') })
+  await done
+  expect([project.design!.children![0].value, saved.isChanged()]).toEqual(['Breaker is off', false])
+
+  project.design!.children![0].value = 'Breaker is on'
+  done = editing.projectChanged()
+  // The server may return the fields in another order.
+  ;(await nextRequest()).answer({ design: { __type: 1, children: [{ value: 'Breaker is on', __type: 102, id: 1 }] } })
+  await done
   expect(saved.isChanged()).toBe(false)
 })
 

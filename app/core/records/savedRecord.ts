@@ -36,11 +36,13 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
   const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
+  const partsOf = (field: keyof T, now: Partial<T>) => parts?.(field, now[field], stored.value[field])
   /** Returns the fields with unsaved changes. Compares the raw record, which is several times faster; for views pass the reactive one. */
   const changedFields = (only?: (keyof T)[], now = toRaw(record.value)) => (Object.keys(now ?? {}) as (keyof T)[]).filter((field) =>
-    !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field]))
-  const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
-    fields.flatMap((field) => parts?.(field, sent[field], stored.value[field]) ?? [String(field)])
+    !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field])
+    // Without changed parts, only the notation differs, such as null in place of a missing value.
+    && partsOf(field, now!)?.length !== 0)
+  const namesOf = (fields: (keyof T)[], sent: Partial<T>) => fields.flatMap((field) => partsOf(field, sent) ?? [String(field)])
 
   const status = 'status' as keyof T
   const seenStatus = (fields: (keyof T)[]) => (fields.includes(status) ? { seenStatus: stored.value[status] ?? 0 } : {})
@@ -48,9 +50,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   /** Takes values from the server, except for fields with unsaved changes. */
   function take(found: Partial<T>) {
     const { value } = record
-    const partsOf = (field: keyof T) => parts?.(field, value![field], stored.value[field])
-    // Without changed parts, only the notation differs, such as null in place of a missing value.
-    const unsaved = changedFields().filter((field) => partsOf(field)?.length !== 0)
+    const unsaved = changedFields()
     if (value) {
       for (const field of Object.keys(found) as (keyof T)[]) {
         // Equal values are skipped: they would cause a useless redraw and replace objects that controls use.
@@ -61,14 +61,17 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     }
     // If the status was changed here, keeps the one that the user saw before: the server compares it with the current status. The same for
     // fields that are saved in parts: compared with the new value, parts changed by others would count as changed here.
-    note({ ...found, ...pick(stored.value, unsaved.filter((field) => field === status || partsOf(field))) })
+    note({ ...found, ...pick(stored.value, unsaved.filter((field) => field === status || partsOf(field, value!))) })
   }
 
   async function send(only?: (keyof T)[]) {
     const fields = changedFields(only)
     if (!fields.length) return
     const sent = deepClone(toRaw(record.value!))
-    const followers = (Object.keys(inPlace) as (keyof T)[]).map((field) => [field, inPlace[field]!(record.value![field])] as const)
+    const followers = (Object.keys(inPlace) as (keyof T)[]).map((field) => {
+      const live = record.value![field]
+      return [field, live, inPlace[field]!(live)] as const
+    })
     sends++
     const answer = await update(sent, namesOf(fields, sent), seenStatus(fields)).catch((failure) => {
       const now = statusMeanwhile(failure)
@@ -77,10 +80,10 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
     })
     note(pick(sent, fields))
     if (!answer) return
-    for (const [field, follow] of followers) {
+    for (const [field, live, follow] of followers) {
       const { [field]: answered } = answer
-      if (!answered) continue
-      if (!follow(sent[field], answered)) continue
+      // If the record was loaded again meanwhile, its field has new objects.
+      if (!answered || record.value![field] !== live || !follow(sent[field], answered)) continue
       note(pick(answer, [field]))
       delete answer[field]
     }
