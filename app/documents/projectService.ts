@@ -53,7 +53,7 @@ export const projectService = {
 
   createProject: (project: Project = {}, query?: object) => http.post<Project>('project', project, query),
   /** Makes the next version of a frozen document, which keeps the id. */
-  newProject: (project: SentProject, seen?: Pick<SaveOptions, 'seenStatus'>) => http.post<Project>('project', project, { overwrite: 1, ...seen }),
+  newProject: (project: Project, seen?: Pick<SaveOptions, 'seenStatus'>) => http.post<Project>('project', project, { overwrite: 1, ...seen }),
   copyProject: (project: Project, requestKey?: string) => http.post<Project>('project', project, { copy: true, requestKey }),
   createProjectFromFactory: (query: { typeId: ProjectType, sourceId?: Id | null, requestKey?: string }, body?: object) =>
     http.post<Project>('projectfactory', body, query),
