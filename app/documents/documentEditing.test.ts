@@ -6,9 +6,11 @@ import { endPopup, popup } from '../core/dialogs/messages'
 import { freshPage } from '../core/pageState'
 import { documentEditing } from './documentEditing'
 import { documentRecords, loadedDocument } from './documentRecords'
+import { documentSending } from './documentSending'
 import { invoiceService } from './invoiceService'
 import { shoppingListService } from './lines/shoppingListService'
 import { projectService } from './projectService'
+import { sendingService } from './sendingService'
 
 interface Request {
   fields: Record<string, unknown>
@@ -85,6 +87,21 @@ test('a document that was read anew keeps what was saved during the request', as
   answer(stored)
   await done
   expect([project.description, project.name, read.mock.calls.length]).toEqual(['Porch', '13', 2])
+})
+
+test('if the user has left the document before its preview is ready, nothing is loaded', async () => {
+  const { editing, records, saved } = opened()
+  const screen = effectScope()
+  const { preview } = screen.run(() => documentSending({ records, saved }, editing, () => {}))!
+  let isReady = () => {}
+  const pdf = vi.spyOn(sendingService, 'pdf').mockReturnValue(new Promise((done) => { isReady = done }))
+  const read = vi.spyOn(shoppingListService, 'getShoppingItems').mockClear()
+  const done = preview()
+  await vi.waitFor(() => expect(pdf).toHaveBeenCalled())
+  screen.stop()
+  isReady()
+  await done
+  expect(read).not.toHaveBeenCalled()
 })
 
 test('an empty new estimate is stored before it is printed', async () => {
