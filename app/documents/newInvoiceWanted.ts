@@ -1,5 +1,5 @@
 import type { Project } from '../../model/documents/project'
-import { isOffer, isWork } from '../../model/documents/projectType'
+import { isWork } from '../../model/documents/projectType'
 import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
@@ -14,17 +14,14 @@ import { projectService } from './projectService'
  */
 export async function newInvoiceWanted({ id, typeId }: Project): Promise<'first' | 'another' | undefined> {
   try {
-    const { projectList } = await underWait(() => projectService.getPaymentSourceProjects(id!))
-    const billed = projectList.filter(({ invoiceProjectId }) => invoiceProjectId)
-    const job = isWork(typeId) && billed.findLast((source) => source.id === Number(id))
-    const source = job || billed.findLast((source) => isOffer(source.typeId))
-    if (!source) return 'first'
+    const { projectList: [{ invoiceProjectId }] } = await underWait(() => projectService.getPaymentSourceProjects(id!))
+    if (!invoiceProjectId) return 'first'
     // Closing the question neither makes an invoice nor opens the existing one.
     return await new Promise((answer) => {
       confirm({
-        caption: res('QV.CONFIRM'), msg: res(job ? 'BD.CREATEJOBINVOICECONF' : 'BD.CREATEINVOICECONF'),
+        caption: res('QV.CONFIRM'), msg: res(isWork(typeId) ? 'BD.CREATEJOBINVOICECONF' : 'BD.CREATEINVOICECONF'),
         yes2Text: 'BD.CREATENEWONE', yes2: () => answer('another'),
-        yesText: 'BD.OPENEXISTING', yes: () => navigateTo(`/invoice/${source.invoiceProjectId}`), noText: 'QV.CANCEL',
+        yesText: 'BD.OPENEXISTING', yes: () => navigateTo(`/invoice/${invoiceProjectId}`), noText: 'QV.CANCEL',
       }).then(() => answer(undefined))
     })
   } catch (failure) {

@@ -1,23 +1,30 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
+import { isOffer, ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import type { House } from '../core/house'
-import { invoicesFor, isBilled, payerOf } from './billedWork'
-import { estimatesBilledBy, jobsBilledBy } from './bills'
-import { isJob, madeFrom, sourcesOf } from './madeFrom'
+import { madeFrom } from './madeFrom'
+import { isInvoice } from './work'
+import { documentsWith, isBilled, payerOf } from './billedWork'
 
-const { Done, Invoiced } = ProjectStatus
+const { Canceled, Declined, Deleted, Done, Invoiced } = ProjectStatus
 
-/** Resets the status of jobs and estimates that no invoice bills, so that they can be invoiced again. */
-export function freeWork({ db, documents }: House, jobs: number[], estimates: number[]) {
-  const related = estimates.flatMap((estimate) => [...madeFrom(db, estimate, isJob), ...sourcesOf(db, estimate, isJob)])
-  for (const job of new Set([...jobs, ...related])) {
-    if (documents.get(job)?.status === Invoiced && !isBilled(db, job)) documents.put(job, { status: Done })
-  }
-  for (const estimate of estimates.filter((estimate) => !invoicesFor(db, estimate).length)) {
-    const { status, formerStatus } = documents.get(estimate)!
-    if (status === Invoiced && formerStatus != null) documents.put(estimate, { status: formerStatus })
+/**
+ * Sets the status of jobs and estimates to Invoiced when all of their work is billed, and resets it when some of the work is free again. A
+ * job only becomes Invoiced by an invoice that was made from the job itself.
+ */
+export function followBilling({ db, documents }: House, changed: number[]) {
+  for (const id of changed) {
+    const { typeId, status, formerStatus } = documents.get(id)!
+    const isEstimate = isOffer(typeId)
+    if (status === Invoiced) {
+      const free = isEstimate ? formerStatus : Done
+      if (free != null && !isBilled(db, id)) documents.put(id, { status: free })
+    } else if (isEstimate ? !isClosed(status) : status === Done && madeFrom(db, id, isInvoice).length) {
+      if (isBilled(db, id)) documents.put(id, { status: Invoiced, ...isEstimate && { formerStatus: status } })
+    }
   }
 }
+const isClosed = (status: unknown) => status === Canceled || status === Declined || status === Deleted
 
 /** Sets the client of an invoice that has none, if all of the billed work belongs to the same client. */
 export function giveToPayer({ db, documents }: House, invoice: number) {
@@ -25,15 +32,12 @@ export function giveToPayer({ db, documents }: House, invoice: number) {
   if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
 }
 
-/** Makes the jobs and estimates available again that some lines billed. Must be called when lines are removed from an invoice. */
-export function freeWithLines(house: House, invoice: number, lines: ShoppingItem[]) {
-  const held = new Set(lines.flatMap(({ entries }) => entries ?? []))
-  if (!held.size) return
-  const freed = (kind: string, still: number[]) => [...held].filter((entry) => entry.startsWith(kind))
-    .map((entry) => Number(entry.slice(kind.length))).filter((id) => !still.includes(id))
-  const estimates = freed('estimate', estimatesBilledBy(house.db, invoice))
-  freeWork(house, freed('project', jobsBilledBy(house.db, invoice)), estimates)
-  // Payments on these estimates must not count on this invoice any more.
-  for (const id of estimates) house.payments.settle(id)
-  giveToPayer(house, invoice)
+/** Makes the jobs and estimates available again that some lines billed. Must be called after lines were removed from an invoice. */
+export function freeWithLines(house: House, document: number, lines: ShoppingItem[]) {
+  if (house.documents.get(document)!.typeId !== ProjectType.Invoice) return
+  const freed = documentsWith(house.db, lines.flatMap(({ entries }) => entries ?? []))
+  followBilling(house, freed)
+  // Payments on these estimates may not count on this invoice any more.
+  for (const id of freed) house.payments.settle(id)
+  giveToPayer(house, document)
 }

@@ -29,6 +29,8 @@ export function project(house: House) {
   route('POST project', 'user', (ask) => {
     refuseAtSight(ask.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ask.body) as Project
+    // Only the server says which work is in a line.
+    for (const line of sent.items ?? []) delete line.entries
     const source = sourceOf(house, ask, sent.id)
     const invoice = ask.query.isFirst && source?.isOwn ? documents.invoiceOf(source.project.id) : undefined
     if (invoice) return readDocument(house, ask, invoice.id)

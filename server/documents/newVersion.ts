@@ -51,7 +51,7 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   documents.lines.count(sentCopy.id, sentCopy)
   // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
   const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
-  addLines(house, ask, old.id, items, (line) => entries.get(String(line.id)))
+  addLines(house, ask, old.id, items.map((line) => ({ ...line, entries: entries.get(String(line.id)) })))
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...notesOfBoth(ask, old, sent), ...hidesPrices(ask, old) && storedPrices(old),
     ...documents.ownReferences(ask, { ...old, ...sent }),

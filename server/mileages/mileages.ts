@@ -8,7 +8,7 @@ import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
-import { invoicesOver, isUnbilled } from '../documents/bills'
+import { invoicesOver, isUnbilled } from '../documents/work'
 import { onDocument } from '../documents/documentStore'
 
 /** Adds the routes for mileages: distances driven for the business, with a rate. */

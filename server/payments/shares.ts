@@ -2,8 +2,8 @@ import { toCents } from '../../model/cents'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { sql, type Database } from '../core/database'
-import { invoicesFor } from '../documents/billedWork'
-import { estimatesBilledBy } from '../documents/bills'
+import { estimatesOf, invoicesFor } from '../documents/billedWork'
+import { idsOf, isEstimate } from '../documents/madeFrom'
 
 const { Canceled, Deleted, Refunded } = ProjectStatus
 
@@ -39,15 +39,18 @@ const takesShare = ({ status, paid, clientId, isRegiven }: Own, estimate: Own) =
   status !== Canceled && status !== Deleted && (status !== Refunded || paid > 0)
   && !(isRegiven && clientId && estimate.clientId && clientId !== estimate.clientId)
 
-/** Returns estimates with their invoices. If an invoice bills other estimates too, these are added with their own invoices, and so on. */
-function billsAround(db: Database, estimates: number[]) {
+/**
+ * Returns those of some documents that are estimates, with their invoices. If an invoice bills other estimates too, these are added with
+ * their own invoices, and so on.
+ */
+function billsAround(db: Database, documents: number[]) {
   const bills = new Map<number, number[]>()
-  const found = new Set(estimates)
+  const found = new Set(idsOf(db, sql`select id from project where id in (select value from json_each(${documents})) and ${isEstimate}`))
   for (const estimate of found) {
     // Payments on deleted and canceled invoices still count.
-    const invoices = invoicesFor(db, estimate, sql`replacedBy is null`)
+    const invoices = invoicesFor(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null`)
     bills.set(estimate, invoices)
-    for (const invoice of invoices) for (const other of estimatesBilledBy(db, invoice)) found.add(other)
+    for (const invoice of invoices) for (const other of estimatesOf(db, invoice)) found.add(other)
   }
   return bills
 }
@@ -71,9 +74,9 @@ function sharesOf(bills: Map<number, number[]>, accounts: Map<number, Own>) {
   })
 }
 
-/** Returns all estimates and invoices that are connected with some estimates, and the share that each invoice takes of each estimate. */
-export function shareOut(db: Database, estimates: number[], others: number[] = []) {
-  const bills = billsAround(db, estimates)
+/** Returns all estimates and invoices that are connected with some documents, and the share that each invoice takes of each estimate. */
+export function shareOut(db: Database, documents: number[], others: number[] = []) {
+  const bills = billsAround(db, documents)
   const accounts = accountsOf(db, [...bills.keys(), ...[...bills.values()].flat(), ...others])
   return { accounts, bills, shares: sharesOf(bills, accounts) }
 }
@@ -85,7 +88,7 @@ const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amoun
  * its estimates, and for an estimate what was paid on its invoices, up to its own total: its old link doesn't ask for that again.
  */
 export function accountsAround(db: Database, { id, typeId }: { id: number, typeId?: ProjectType | null }): Account[] {
-  const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesBilledBy(db, id) : [id], [id])
+  const { accounts, bills, shares } = shareOut(db, typeId === ProjectType.Invoice ? estimatesOf(db, id) : [id], [id])
   return [...accounts.values()].map((account) => {
     const { id, total, paid } = account
     const later = sumOf((bills.get(id) ?? []).map((invoice) => accounts.get(invoice)!.paid))

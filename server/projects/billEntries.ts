@@ -16,7 +16,7 @@ import type { House } from '../core/house'
 import { seenIn } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { say } from '../core/texts'
-import { isUnbilled } from '../documents/bills'
+import { isUnbilled } from '../documents/work'
 
 const ids = v.nullish(v.array(v.number()))
 const name = text(128)

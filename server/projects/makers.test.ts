@@ -109,8 +109,8 @@ test('several finished jobs become one invoice, and can be billed again when it 
   await ann.ask(`DELETE project/${next}`)
   expect(await done()).toBe(2)
 
-  // A job can be billed again when its last line is removed from the invoice, whether its heading is still there or not.
-  for (const [isReversed, free] of [[false, [0, 0, 1]], [true, [0, 1, 1]]] as const) {
+  // A job can be billed for a line that was removed from the invoice, but not when only its heading was removed.
+  for (const [isReversed, free] of [[false, [0, 1, 1]], [true, [1, 1, 1]]] as const) {
     const { projectId: shorter } = await post('invoicemaker', wish)
     const parts = (await get(`shoppingitem?projectId=${shorter}`)).items.filter(({ name }: { name?: string }) => name !== 'Walls')
     const left: number[] = []
@@ -315,5 +315,5 @@ test('billing thousands of hours doesn\'t block other requests', async () => {
   const merged = await bill({ singleEntryWorkLogsName: 'Labor' })
   await ann.ask(`DELETE shoppingitem?projectId=${merged}`, (await get(`shoppingitem?projectId=${merged}`)).items[0])
   expect(process.cpuUsage(start).user).toBeLessThan(4e6)
-  expect(db.get(sql`select count(*) as count from bill where invoice = ${single} and kind = 'worklog'`)).toEqual({ count: 3000 })
+  expect(db.get(sql`select count(*) as count from work where document = ${single} and kind = 'worklog'`)).toEqual({ count: 3000 })
 })

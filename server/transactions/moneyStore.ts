@@ -5,7 +5,7 @@ import type { Frame } from '../core/frame'
 import type { House } from '../core/house'
 import { Refusal } from '../core/refusal'
 import { resource } from '../core/resource'
-import { invoicesOver } from '../documents/bills'
+import { invoicesOver } from '../documents/work'
 
 /** Recalculates the amount before taxes, and the taxes, if they don't add up to the amount paid, as for an expense from a bank. */
 function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
