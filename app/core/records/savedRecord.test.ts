@@ -33,6 +33,20 @@ test('the next save waits for a failed one, and includes its changes', async () 
   expect([update.mock.lastCall![0].title, saved.isChanged()]).toEqual(['Garage', false])
 })
 
+test('a change that is taken back after a lost response is saved: the server may have it', async () => {
+  const update = vi.fn(async (_sent: object, _modified: string[]) => undefined).mockRejectedValueOnce({ status: -1 })
+  const saved = savedRecord<{ id: number, price: number, design: string }>({
+    update, parts: (field, now, before) => (field !== 'design' ? undefined : now === before ? [] : ['design.8']),
+  })
+  saved.take({ id: 1, price: 100, design: 'oak' })
+  Object.assign(saved.record.value!, { price: 200, design: 'pine' })
+  await saved.save().catch(() => {})
+  Object.assign(saved.record.value!, { price: 100, design: 'oak' })
+  await saved.save()
+  await saved.save()
+  expect(update.mock.calls.slice(1).map(([, modified]) => modified)).toEqual([['price', 'design.8']])
+})
+
 test('a field that was emptied is saved', async () => {
   const saved = savedRecord<Note>({ update: async () => ({ id: 1 }) })
   saved.take({ id: 1, title: 'Roof' })

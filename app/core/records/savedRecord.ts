@@ -1,6 +1,6 @@
 import { ref, shallowRef, toRaw, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
-import { statusMeanwhile } from '../http/answer'
+import { isUnanswered, statusMeanwhile } from '../http/answer'
 import type { SaveOptions } from '../http/recordService'
 import { onClosing } from './closing'
 
@@ -29,6 +29,11 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const record = ref() as Ref<T | undefined>
   /** The values that the server has. Always replaced as a whole, so that views which show unsaved changes are redrawn. */
   const stored = shallowRef<Partial<T>>({})
+  /**
+   * Names of fields and parts that were sent without getting a response. The server may have the old or the new values, so the next save
+   * sends them again, even if the user has taken the change back.
+   */
+  const unsure = shallowRef<string[]>([])
   let last: Promise<unknown> = Promise.resolve()
   let sends = 0
 
@@ -36,13 +41,17 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
   const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
+  const isOf = (fields: (keyof T)[]) => (name: string) => fields.includes(name.split('.')[0] as keyof T)
+  const makeSure = (fields: (keyof T)[]) => { unsure.value = unsure.value.filter((name) => !isOf(fields)(name)) }
+
   const partsOf = (field: keyof T, now: Partial<T>) => parts?.(field, now[field], stored.value[field])
+  // Without changed parts, only the notation differs, such as null in place of a missing value.
+  const isEdited = (field: keyof T, now: Partial<T>) => differ(now[field], stored.value[field]) && partsOf(field, now)?.length !== 0
   /** Returns the fields with unsaved changes. Compares the raw record, which is several times faster; for views pass the reactive one. */
   const changedFields = (only?: (keyof T)[], now = toRaw(record.value)) => (Object.keys(now ?? {}) as (keyof T)[]).filter((field) =>
-    !except.includes(field) && (!only || only.includes(field)) && differ(now![field], stored.value[field])
-    // Without changed parts, only the notation differs, such as null in place of a missing value.
-    && partsOf(field, now!)?.length !== 0)
-  const namesOf = (fields: (keyof T)[], sent: Partial<T>) => fields.flatMap((field) => partsOf(field, sent) ?? [String(field)])
+    !except.includes(field) && (!only || only.includes(field)) && (unsure.value.some(isOf([field])) || isEdited(field, now!)))
+  const namesOf = (fields: (keyof T)[], sent: Partial<T>) =>
+    [...new Set([...unsure.value.filter(isOf(fields)), ...fields.flatMap((field) => partsOf(field, sent) ?? [String(field)])])]
 
   const status = 'status' as keyof T
   const seenStatus = (fields: (keyof T)[]) => (fields.includes(status) ? { seenStatus: stored.value[status] ?? 0 } : {})
@@ -73,12 +82,15 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
       return [field, live, inPlace[field]!(live)] as const
     })
     sends++
-    const answer = await update(sent, namesOf(fields, sent), seenStatus(fields)).catch((failure) => {
+    const names = namesOf(fields, sent)
+    const answer = await update(sent, names, seenStatus(fields)).catch((failure) => {
+      if (isUnanswered(failure)) unsure.value = [...new Set([...unsure.value, ...names])]
       const now = statusMeanwhile(failure)
       if (now !== undefined) note({ [status]: now } as Partial<T>)
       throw failure
     })
     note(pick(sent, fields))
+    makeSure(fields)
     if (!answer) return
     for (const [field, live, follow] of followers) {
       const { [field]: answered } = answer
@@ -114,11 +126,16 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   })
 
   /** Marks the current values as saved. */
-  const forgetChanges = () => note(record.value ?? {})
+  function forgetChanges() {
+    note(record.value ?? {})
+    unsure.value = []
+  }
 
   /** Replaces unsaved changes, or only those of the given fields, with the values that the server has. */
   function undo(only?: (keyof T)[]) {
-    for (const field of changedFields(only)) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
+    const fields = changedFields(only)
+    for (const field of fields) record.value![field] = deepClone(stored.value[field]) as T[keyof T]
+    makeSure(fields)
   }
 
   /** Makes the next save send this field, although it hasn't changed. */
