@@ -110,6 +110,20 @@ test('an empty new estimate is stored before it is printed', async () => {
   expect(await editing.whenStored(() => project.id)).toBe(8)
 })
 
+test('notes typed after a lost response to the creation of an estimate are saved', async () => {
+  vi.spyOn(projectService, 'createProject').mockRejectedValueOnce({ status: -1 })
+    .mockResolvedValue({ ...stored, id: 8, description: 'Deck' })
+  const { editing, project } = opened({ id: 'new-estimate', description: '' })
+  project.description = 'Deck'
+  await editing.saveProject().catch(() => {})
+  project.description = 'Deck and stairs'
+  const saved = editing.saveProject()
+  const { fields, answer } = await nextRequest()
+  answer()
+  await saved
+  expect([fields, project.description]).toEqual([{ description: 'Deck and stairs' }, 'Deck and stairs'])
+})
+
 test('a number typed while the new style of an invoice is being saved is kept', async () => {
   const { editing, project, records } = opened({ typeId: 1, isInvoice: true, template: { code: 'plain' } })
   records.invoice = { id: 7, name: '12', template: { code: 'plain' } }

@@ -67,6 +67,7 @@ function changedTax(now: Project['tax'], before: Project['tax']) {
 export function documentRecords() {
   const once = createOnce()
   const saved = savedRecord<Project>({
+    isNew: isNewProject,
     except: notSent,
     parts(field, now, before) {
       if (field === 'design') return changedAnswers(now as Project['design'], before as Project['design'])

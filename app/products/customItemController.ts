@@ -35,6 +35,7 @@ export function customItemController() {
 
   const once = createOnce()
   const saved = savedRecord<CustomItem & { id?: number }>({
+    isNew: ({ customItemId }) => !customItemId,
     async update(sent, modified) {
       const { customItemId } = await (sent.customItemId
         ? productService.saveCustomItem(sent, { projectId, modified: modified.join('|') })

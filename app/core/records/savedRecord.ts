@@ -7,6 +7,8 @@ import { onClosing } from './closing'
 interface Saving<T> {
   /** Sends the record, or only its id and the fields in `modified`. Returns the stored values, as far as the server answers them. */
   update: (record: Partial<T>, modified: string[], options?: SaveOptions) => Promise<Partial<T> | undefined>
+  /** Returns whether `update` creates the record. When that is repeated after a lost response, the server answers the first attempt. */
+  isNew?: (record: Partial<T>) => boolean
   /** Fields that are never sent by `update`, because other requests save them. */
   except?: (keyof T)[]
   /** Returns the changed parts of a field, if they are saved separately: ['design.12', 'design.15'] */
@@ -25,7 +27,7 @@ const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.st
  * A save sends only the changed fields, so that changes by others stay. Saves run one after the other. Values in the response, such as
  * ids and totals, are taken over unless they were edited meanwhile. The changes of a failed save are sent with the next one.
  */
-export function savedRecord<T extends { id?: unknown }>({ update, except = [], parts, inPlace = {} }: Saving<T>) {
+export function savedRecord<T extends { id?: unknown }>({ update, isNew, except = [], parts, inPlace = {} }: Saving<T>) {
   const record = ref() as Ref<T | undefined>
   /** The values that the server has. Always replaced as a whole, so that views which show unsaved changes are redrawn. */
   const stored = shallowRef<Partial<T>>({})
@@ -36,6 +38,8 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
   const unsure = shallowRef<string[]>([])
   let last: Promise<unknown> = Promise.resolve()
   let sends = 0
+  /** What the first attempt to create the record has sent. */
+  let first: T | undefined
 
   /** Marks values as saved. `...fields` keeps undefined values, which deepClone leaves out. */
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
@@ -81,6 +85,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
       const live = record.value![field]
       return [field, live, inPlace[field]!(live)] as const
     })
+    const received = isNew?.(sent) ? first ??= sent : sent
     sends++
     const names = namesOf(fields, sent)
     const answer = await update(sent, names, seenStatus(fields)).catch((failure) => {
@@ -89,17 +94,19 @@ export function savedRecord<T extends { id?: unknown }>({ update, except = [], p
       if (now !== undefined) note({ [status]: now } as Partial<T>)
       throw failure
     })
-    note(pick(sent, fields))
+    note(pick(received, fields))
     makeSure(fields)
     if (!answer) return
     for (const [field, live, follow] of followers) {
       const { [field]: answered } = answer
       // If the record was loaded again meanwhile, its field has new objects.
-      if (!answered || record.value![field] !== live || !follow(sent[field], answered)) continue
+      if (!answered || record.value![field] !== live || !follow(received[field], answered)) continue
       note(pick(answer, [field]))
       delete answer[field]
     }
     take(answer)
+    // The response to a repeated creation: changes made since the first attempt are saved now.
+    if (received !== sent) await send(only)
   }
 
   /** Saves all changes, or only those of the given fields. */
