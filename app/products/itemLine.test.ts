@@ -33,3 +33,16 @@ test.each([
   expect(made.map(({ status }) => status)).toEqual([kept])
   expect(change.mock.lastCall![1]).toMatchObject({ id: 8, customName: 'Paint' })
 })
+
+test('a quantity that is changed after a lost response gets into the new line', async () => {
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ id: 7, typeId: 0, items: [] })
+  vi.spyOn(shoppingListService, 'addShoppingItem').mockRejectedValueOnce({ status: -1 }).mockResolvedValue({ id: 4, customQuantity: 5 })
+  const change = vi.spyOn(shoppingListService, 'updateShoppingItem').mockReset().mockResolvedValue({})
+  const line = itemLine({ label: 'Paint' }, { projectId: '7', itemId: '0', groupName: undefined, elementId: undefined, order: undefined })
+  await line.load()
+  line.view.inputQuantity = 5
+  await line.store().catch(() => {})
+  line.view.inputQuantity = 8
+  await line.store()
+  expect(change.mock.lastCall![1]).toMatchObject({ id: 4, customQuantity: 8 })
+})

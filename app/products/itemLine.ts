@@ -7,7 +7,7 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ItemType, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { unitDuo } from '../../model/measures/units'
 import { statusMeanwhile } from '../core/http/answer'
-import { createOnce } from '../core/records/createOnce'
+import { recordOnce } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import { userService } from '../core/user/userService'
 import { confirmNewStatus } from '../documents/documentVersions'
@@ -19,9 +19,13 @@ const numberOf = (text?: string) => (text === undefined ? undefined : Number(tex
 
 /** The document line from which a catalogue item was opened. The id 0 stands for a new line. */
 export function itemLine(item: CustomItem, { projectId, itemId, groupName, elementId, order }: Address) {
-  const once = createOnce()
   let project: Project | undefined
   let line: ShoppingItem | undefined
+
+  const typed = 'customName|customPrice|customQuantity'
+  const add = recordOnce<ShoppingItem>(
+    (added, requestKey) => shoppingListService.addShoppingItem(project!.id!, added, requestKey),
+    (added) => shoppingListService.updateShoppingItem(project!.id!, added, typed))
 
   const view = reactive({
     isLoaded: false,
@@ -88,11 +92,10 @@ export function itemLine(item: CustomItem, { projectId, itemId, groupName, eleme
     }
     await makeChangeable()
     if (line) {
-      await shoppingListService.updateShoppingItem(project.id!, { ...content, id: line.id }, 'customName|customPrice|customQuantity')
+      await shoppingListService.updateShoppingItem(project.id!, { ...content, id: line.id }, typed)
     } else {
       const place = { groupName, elementId: numberOf(elementId), order: numberOf(order) }
-      const added = { ...content, ...place, typeId: ItemType.Item }
-      await once((requestKey) => shoppingListService.addShoppingItem(project!.id!, added, requestKey))
+      await add({ ...content, ...place, typeId: ItemType.Item })
     }
   }
 
