@@ -60,7 +60,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
 
   /** Takes the record from the server. Fields that were edited before it arrived keep their values. */
   function arrive(found: T) {
-    saved.take(found)
+    saved.takeWhole(found)
     isLoaded.value = true
     if (!id && isHere()) updateUrl(`${path}/${found.id}`)
   }

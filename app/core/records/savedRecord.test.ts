@@ -69,6 +69,13 @@ test('parts of a field can be saved by themselves', async () => {
   expect(update).toHaveBeenCalledWith(expect.anything(), ['design.8'], {})
 })
 
+test('reloading empties fields that the server no longer sends', async () => {
+  const saved = savedRecord<{ id: number, clientId: number | null, clientName?: string }>({ update: async () => undefined })
+  saved.take({ id: 1, clientId: 7, clientName: 'Nora' })
+  await saved.renew(async () => ({ id: 1, clientId: null }))
+  expect([saved.record.value!.clientName, saved.isChanged()]).toEqual([undefined, false])
+})
+
 test('reloading keeps unsaved changes, and the status that the user saw before changing it', async () => {
   const update = vi.fn(async () => undefined)
   const saved = savedRecord<{ id: number, title: string, place: string, status: number }>({ update })

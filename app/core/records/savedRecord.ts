@@ -40,6 +40,8 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
   let sends = 0
   /** What the first attempt to create the record has sent. */
   let first: T | undefined
+  /** Names of all fields that the server has sent. */
+  const known = new Set<string>()
 
   /** Marks values as saved. `...fields` keeps undefined values, which deepClone leaves out. */
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
@@ -62,6 +64,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
 
   /** Takes values from the server, except for fields with unsaved changes. */
   function take(found: Partial<T>) {
+    for (const field of Object.keys(found)) known.add(field)
     const { value } = record
     const unsaved = changedFields()
     if (value) {
@@ -76,6 +79,9 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
     // fields that are saved in parts: compared with the new value, parts changed by others would count as changed here.
     note({ ...found, ...pick(stored.value, unsaved.filter((field) => field === status || partsOf(field, value!))) })
   }
+
+  /** Like take(), for a whole record: fields that the server no longer sends are emptied, such as the name of a client who was removed. */
+  const takeWhole = (found: T) => take({ ...Object.fromEntries([...known].map((field) => [field, undefined])), ...found })
 
   async function send(only?: (keyof T)[]) {
     const fields = changedFields(only)
@@ -121,7 +127,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
     await last
     const before = sends
     const found = await read()
-    if (sends === before) take(found)
+    if (sends === before) takeWhole(found)
   }
 
   /** Saves when the page is closed. Sends only the changed fields, because browsers limit the size of such requests. */
@@ -149,5 +155,5 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
   const isChanged = () => changedFields(undefined, record.value).length > 0
-  return { record, take, renew, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
+  return { record, take, takeWhole, renew, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
 }
