@@ -37,7 +37,7 @@ export function sendMail(data: string, { from = 'Bildora', to, replyTo, subject,
   put(data, 'eml', [
     `From: ${encoded(from)} <no-reply@bildora.invalid>`,
     `To: ${to}`,
-    ...replyTo ? [`Reply-To: ${replyTo}`] : [],
+    ...replyTo ? [`Reply-To: ${replyTo.trim()}`] : [],
     `Subject: ${encoded(subject)}`,
     `Date: ${new Date().toUTCString().replace('GMT', '+0000')}`,
     'MIME-Version: 1.0',

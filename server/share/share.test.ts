@@ -8,7 +8,7 @@ const read = (mail: string) => mail.replace(/\?=\r\n =\?/g, '?==?').replace(/=\?
 test('mails are sent in the name of the business, with its address for replies; a receipt can link to an invoice that was never sent', async () => {
   const { person, ask: client, mails } = await testHouse()
   const { ask } = await person('zoe@example.com')
-  await ask('PUT showroomsettings', { name: 'Érable & Fils, toits et façades\r\nBcc: eve@example.com', email: 'office@example.com' })
+  await ask('PUT showroomsettings', { name: 'Érable & Fils, toits et façades\r\nBcc: eve@example.com', email: 'office@example.com\r\n' })
   const { data: { id } } = await ask('POST project', { typeId: ProjectType.Invoice, items: [{ customName: 'Roof', customQuantity: 1, customPrice: 900 }] })
   const receipt = (email: string, body = 'Thank you, <Amara>') => ask('POST share', { action: ShareAction.PaymentReceiptEmail, id, email, subject: 'Reçu', body })
   expect((await receipt('amara@example.org')).status).toBe(200)
