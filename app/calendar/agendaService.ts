@@ -25,22 +25,24 @@ export interface AgendaQuery {
 export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: Id | null, userId?: Id | null }) =>
   ({ impersonateUserId: impersonateUserId || userId || undefined })
 
-/** Returns the names of the changed fields. The server keeps all others, such as a time that the client has booked meanwhile. */
-export const changesOf = <T extends object>(entry: T, before?: T) => ({
-  modified: before && changedFields(before, entry).join('|'),
-})
-
 interface Shared { comment?: string | null, status?: unknown }
 
-/** The comment last sent for an entry, by the entry's state before the edit. If the response was lost, the server may have saved it. */
-const sent = new WeakMap<object, string>()
+/** An entry as it was last sent, by its state before the edit. If the response was lost, the server may have saved it. */
+const sent = new WeakMap<object, Shared>()
 
-/** Adds the comment that the user saw and the one of their last try. If somebody else has changed it since, the server keeps both texts. */
-export function withSeenComment<T extends Shared>(entry: T, before?: T) {
-  if (!before) return entry
-  const sentComment = sent.get(before)
-  sent.set(before, entry.comment ?? '')
-  return { ...entry, seenComment: before.comment ?? '', sentComment }
+/**
+ * Returns body and query of the request that saves an entry. `modified` names the changed fields: the server keeps all others, such as a
+ * time that the client has booked meanwhile. If somebody else has changed the comment, the server keeps both texts.
+ */
+export function entryChange<T extends Shared>(entry: T, before?: T) {
+  if (!before) return { body: entry, query: {} }
+  const last = sent.get(before) as T | undefined
+  sent.set(before, { ...entry })
+  const modified = new Set([before, last ?? before].flatMap((known) => changedFields(known, entry)))
+  return {
+    body: { ...entry, seenComment: before.comment ?? '', sentComment: last && (last.comment ?? '') },
+    query: { modified: [...modified].join('|') },
+  }
 }
 
 /** Returns what the user saw of an entry that was loaded again: the new values, or the old ones where they were already editing. */
@@ -58,8 +60,10 @@ export const agendaService = {
     analyticsService.sendEvent('create_agenda')
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
-  updateAgenda: (item: AgendaItem, before?: AgendaItem) =>
-    http.put<AgendaItem>(`agenda/${item.id}`, withSeenComment(item, before), { ...writtenFor(item), ...changesOf(item, before), seenStatus: before?.status }),
+  updateAgenda(item: AgendaItem, before?: AgendaItem) {
+    const { body, query } = entryChange(item, before)
+    return http.put<AgendaItem>(`agenda/${item.id}`, body, { ...writtenFor(item), ...query, seenStatus: before?.status })
+  },
   /** `serie` deletes the whole series, `deleteJob` also the job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>
     http.delete(`agenda/${item.id}`, undefined, { serie, ...writtenFor(item), deleteJob }),

@@ -3,7 +3,7 @@ import type { WorkLog } from '../../model/timesheet'
 import { analyticsService } from '../core/device/analytics'
 import { http } from '../core/http/http'
 import { teamService } from '../team/teamService'
-import { changesOf, withSeenComment, writtenFor } from './agendaService'
+import { entryChange, writtenFor } from './agendaService'
 
 type Id = number | string
 
@@ -30,8 +30,10 @@ export const timesheetService = {
     analyticsService.sendEvent('create_worklog')
     return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
   },
-  updateWorkLog: (log: WorkLog, before?: WorkLog) =>
-    http.put<WorkLog>(`worklog/${log.id}`, withSeenComment(log, before), { ...writtenFor(log), ...changesOf(log, before) }),
+  updateWorkLog(log: WorkLog, before?: WorkLog) {
+    const { body, query } = entryChange(log, before)
+    return http.put<WorkLog>(`worklog/${log.id}`, body, { ...writtenFor(log), ...query })
+  },
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),
   /** Returns what a client pays for an hour of work: the rate in the first line of the template "labor". */
   async getHourlyRate(): Promise<HourlyRate> {

@@ -1,10 +1,19 @@
 import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { on } from '../core/events'
+import { http } from '../core/http/http'
 import { useAttention } from '../focus/attention'
 import { focusService } from '../focus/focusService'
 import { timesheetService } from './timesheetService'
 import { editWorkLog, workLogEditionOnId } from './workLogEdition'
+
+test('hours that are set back after a lost response are saved: the server may have the first change', async () => {
+  const put = vi.spyOn(http, 'put').mockRejectedValueOnce({ status: -1 }).mockResolvedValue({})
+  const log = { id: 5, durationSec: 7200, comment: 'Deck' }
+  await timesheetService.updateWorkLog({ ...log, durationSec: 10_800 }, log).catch(() => {})
+  await timesheetService.updateWorkLog({ ...log, comment: 'Porch' }, log)
+  expect(put.mock.lastCall![2]).toMatchObject({ modified: 'comment|durationSec' })
+})
 
 test('a timer of the attention list can be stopped, and the list is then loaded again once', async () => {
   authPersistence.setUserName('ann')
