@@ -1,10 +1,10 @@
 import type { NotificationSettings } from '../../model/notifications'
-import { changedPart } from '../../model/objects'
 import type { UserProfile } from '../../model/user'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
+import { changesSince } from '../core/records/changesSince'
 import { res } from '../core/texts/texts'
 import EditCopy from './EditCopy.vue'
 import ProfileEdit from './ProfileEdit.vue'
@@ -15,10 +15,13 @@ type Id = string | number | null | undefined
 interface Whose { businessId?: Id, userId?: Id }
 
 /** Returns a function that saves only the changed fields, to keep changes by others. Then reloads the user's own profile and rights. */
-const storing = <T extends Whose>(before: T, update: (record: T) => Promise<unknown>) => async (record: T) => {
+function storing<T extends Whose>(before: T, update: (record: T) => Promise<unknown>) {
   const { businessId, userId } = before
-  await update({ businessId, userId, ...changedPart(before, record) } as T)
-  broadcast('reload-profile')
+  const changes = changesSince(before)
+  return async (record: T) => {
+    await update({ businessId, userId, ...changes(record) } as T)
+    broadcast('reload-profile')
+  }
 }
 
 /** Edits what a member may do in a business. Returns the saved profile. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { changesSince } from './changesSince'
 import { createOnce, recordOnce } from './createOnce'
 
 test('a retry has the same request key; other content, or the same content after success, has a new one', async () => {
@@ -23,4 +24,9 @@ test('a record edited after a lost response is created once, and then updated', 
   await store({ name: 'Roof' }).catch(() => {})
   isLost = false
   expect([await store({ name: 'Roof and gutter' }), stored.size]).toEqual([{ id: 7, name: 'Roof and gutter over 7' }, 1])
+})
+
+test('a change that is taken back between two attempts is sent again', () => {
+  const changes = changesSince({ invoices: 2, clients: 0 })
+  expect([changes({ invoices: 1, clients: 0 }), changes({ invoices: 2, clients: 0 })]).toEqual([{ invoices: 1 }, { invoices: 2 }])
 })
