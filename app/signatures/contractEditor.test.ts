@@ -29,17 +29,19 @@ test('a document keeps its own contract text, also if the contract could not be 
   expect([project, done.mock.calls.length]).toEqual([{ contractId: 8, contract: 'As sent' }, 1])
 })
 
-test('a contract that could not be saved stays open and is created once; hide() removes it from the document', async () => {
+test('a contract that could not be saved stays open and is created once, with what was typed since; hide() removes it from the document', async () => {
   const project = { contractId: null as number | null, contract: null as string | null }
   const editor = contractEditor({ project }, done)
   editor.choose({})
   Object.assign(editor, { name: 'Decks', contract: 'We build.' })
-  save.mockRejectedValueOnce({ status: -1 }).mockResolvedValueOnce({ id: 9 })
+  save.mockRejectedValueOnce({ status: -1 }).mockResolvedValue({ id: 9, contract: 'We build.' })
   await editor.save()
   expect([done.mock.calls.length, project.contract]).toEqual([0, null])
+  editor.contract = 'We build decks.'
   await retry!()
-  const [[, key], [sent, again]] = save.mock.calls
+  const [[, key], [sent, again], [update]] = save.mock.calls
   expect([sent.name, again, project.contractId]).toEqual(['Decks', key, 9])
+  expect(update).toMatchObject({ id: 9, contract: 'We build decks.' })
   editor.hide()
   expect(project).toEqual({ contractId: null, contract: null })
 })

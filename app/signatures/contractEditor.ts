@@ -3,15 +3,17 @@ import type { Contract } from '../../model/documents/contract'
 import type { Project } from '../../model/documents/project'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { createOnce } from '../core/records/createOnce'
+import { changesSince } from '../core/records/changesSince'
+import { recordOnce } from '../core/records/createOnce'
 import type { Answer } from '../core/http/http'
 import { contractService } from './contractService'
 
 /** Edits a contract of the business or, with `project`, the document's own copy of a contract. `done` is called after each change. */
 export function contractEditor({ contract: given, project }: { contract?: Contract, project?: Project }, done: () => void) {
-  const once = createOnce()
+  const create = recordOnce<Contract>(contractService.saveContract, (contract) => contractService.saveContract(contract))
   const startOf = ({ id, name, contract, def }: Contract) => ({ id: id ?? undefined, name: name ?? '', contract: contract ?? '', def: !!def })
   let known = startOf(project ? { id: project.contractId, contract: project.contract } : given ?? {})
+  const changes = changesSince(known)
   const editor = reactive({
     ...known,
     /** The contract of the document is still being loaded. */
@@ -37,9 +39,10 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
 
   async function save(def = editor.def) {
     const { id, name, contract } = editor
+    const edited = { id, name, contract, def }
+    const update = () => contractService.saveContract(edited, undefined, project ? undefined : Object.keys(changes(edited)))
     try {
-      const stored = await underWait(() => once((requestKey) =>
-        contractService.saveContract({ id, name, contract, def }, requestKey, project ? undefined : known)))
+      const stored = await underWait(() => (id ? update() : create(edited)))
       if (project) Object.assign(project, { contractId: stored.id, contract })
       done()
     } catch (failure) {
