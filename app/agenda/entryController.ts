@@ -18,6 +18,7 @@ import { broadcast, hasListener, on } from '../core/events'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { memberMenu } from '../team/memberMenu'
+import { isSameId } from '../team/teamMembers'
 import { sendAppointment } from './appointments'
 import { floored, halfAnHour, stop } from './entryTimes'
 import { lastReminders } from './reminders'
@@ -127,10 +128,11 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     const stored = await storeAndClose(true)
     if (stored) next(stored)
   }
-  /** Hours belong to one member, not to a team. Clearing the rate of new hours loads that member's rate. */
+  /** Hours belong to one member, not to a team. Clearing the rate loads that of the new member. */
   const members = memberMenu(isAgenda ? { profileCode: 'agenda' } : { profileCode: 'timesheet', usersOnly: true }, () => entry, ({ userId }) => {
-    Object.assign(entry, { assignee: userId, impersonateUserId: userId })
-    if (!entry.id) entry.rate = null
+    const stored = JSON.parse(before.value) as CalendarEntry
+    const rate = isSameId(userId, stored.impersonateUserId) ? stored.rate : null
+    Object.assign(entry, { assignee: userId, impersonateUserId: userId, rate })
   })
   /** Returns the member for a record made from this entry. If the entry belongs to a team, that is the user. */
   const memberOf = ({ assignee, assigneeGroupId, userId, impersonateUserId }: CalendarEntry) =>

@@ -75,12 +75,12 @@ export function entryLinks({ entry, isAgenda, isReadOnly, options, keep }: Entry
     if (isAgenda && id && !entry.reminders) entry.reminders = lastReminders()
   })
 
-  if (!isAgenda && !entry.id) {
+  if (!isAgenda) {
     watch(() => entry.impersonateUserId, (member) => {
       // Visitors have no id.
       if (!member) return
       timesheetService.getDefaultRate(member).then((rate) => { if (member === entry.impersonateUserId) entry.rate ??= rate }, showError)
-    }, { immediate: true })
+    }, { immediate: !entry.id })
   }
 
   const set = (change: Partial<CalendarEntry>) => Object.assign(entry, change)
