@@ -59,6 +59,10 @@ test('worked hours don\'t include pauses, and a running timer has no end', async
 
   // Members can't set their own rate or the price for clients. The price comes from the chosen service.
   const { data: service } = await owner.ask('POST customItem', { label: 'Plumbing', typeId: 1, customItemPrice: 95, accessRight: 1 })
+  // An owner may start a timer before the form has loaded the price. An empty price stays empty.
+  const plumbing = { startDate, durationSec: 60, productMappingId: service.customItemId }
+  const priced = [await log(plumbing), await log({ ...plumbing, serviceRate: null })]
+  expect(priced).toMatchObject([{ serviceRate: 95 }, { serviceRate: null }])
   const sent = { startDate: '2026-03-04T15:00:00Z', durationSec: 3600, rate: 400, serviceRate: 1 }
   const { data: own } = await helper.ask('POST worklog', sent)
   await helper.ask(`PUT worklog/${own.id}`, sent)

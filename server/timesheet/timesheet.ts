@@ -38,14 +38,14 @@ export function timesheet(house: House) {
     refers: { clientId: 'client', propertyId: 'client', projectId: 'project' },
 
     /** Computes the end from the time worked and the pauses. A running timer has no end. */
-    save({ ask, old, next: { startDate, durationSec, pauseDurationSec, productMappingId } }) {
+    save({ ask, old, next: { startDate, durationSec, pauseDurationSec, productMappingId, serviceRate } }) {
       if (!startDate) throw new Refusal(400, 'invalid', 'startDate')
       const isSameService = (productMappingId ?? null) === (old?.productMappingId ?? null)
-      const rates = ask?.caller && !ask.caller.rights.canEditWorklogRate && {
-        ...old && { rate: old.rate },
-        // The price for clients comes from the catalogue, not from the member.
-        serviceRate: isSameService ? old?.serviceRate : items.factsOf(ask, productMappingId).price,
-      }
+      const price = () => (isSameService ? old?.serviceRate : items.factsOf(ask!, productMappingId).price)
+      // The price for clients comes from the catalogue. Only owners may enter another one.
+      const rates = ask?.caller && (ask.caller.rights.canEditWorklogRate
+        ? serviceRate === undefined && { serviceRate: price() }
+        : { ...old && { rate: old.rate }, serviceRate: price() })
       const isFinished = durationSec !== null && durationSec !== undefined
       if (!isFinished) return { ...rates, endDate: null }
       // Ends a pause that another device may have begun.
