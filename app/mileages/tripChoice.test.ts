@@ -31,6 +31,10 @@ test('the distance of a mileage is the sum of its ticked trips, in its own unit'
   expect([ids(), mileage.distance]).toEqual([[1, 6], 14.3])
   choice.tickAll()
   expect([ids(), mileage.distance]).toEqual([[], 0])
+  // A calculated distance stays, whether it was added before the trips or after them.
+  choice.add(10)
+  choice.tick(items[0], true)
+  expect(mileage.distance).toBe(22.3)
   const metric = await start({ distanceUnit: 'km' })
   metric.choice.tick(metric.items[0], true)
   expect(metric.mileage.distance).toBe(19.9)

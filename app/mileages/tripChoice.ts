@@ -21,9 +21,11 @@ export function tripChoice(mileage: Mileage) {
 
   /** The user has typed a distance, which replaces that of the trips. */
   let isTyped = false
+  /** The distance added by the calculator. No device has recorded it, so ticking trips must not remove it. */
+  let added = 0
   function choose(ids: number[]) {
     mileage.locations = ids.map((stopLocationId) => ({ stopLocationId }))
-    mileage.distance = ofTrips()
+    mileage.distance = roundTo(ofTrips() + added, 1)
     isTyped = false
   }
   const tick = ({ id }: LocationEntry, on: boolean) => choose([...tickedIds().filter((other) => other !== id), ...on ? [id] : []])
@@ -39,7 +41,10 @@ export function tripChoice(mileage: Mileage) {
   const ofBusiness = () => trips().filter((trip) => trip.typeId === TripType.Business && canTick(trip))
   return reactive({
     filter, list, isTicked, canTick, tick,
-    typed: () => { isTyped = true },
+    typed() {
+      isTyped = true
+      added = 0
+    },
     async sort(trip: LocationEntry, typeId: TripType) {
       const stored = sortTrip(trip, typeId)
       const on = typeId === TripType.Business
@@ -52,8 +57,11 @@ export function tripChoice(mileage: Mileage) {
       const missing = ofBusiness().filter((trip) => !isTicked(trip))
       choose(missing.length ? [...tickedIds(), ...missing.map(({ id }) => id)] : [])
     },
-    /** Adds a distance that no device has recorded. */
-    add(distance: number) { mileage.distance = roundTo((mileage.distance ?? 0) + distance, 1) },
+    /** Adds a distance from the calculator. */
+    add(distance: number) {
+      added += distance
+      mileage.distance = roundTo((mileage.distance ?? 0) + distance, 1)
+    },
   })
 }
 export type TripChoice = Pick<ReturnType<typeof tripChoice>, 'isTicked' | 'canTick' | 'tick'>
