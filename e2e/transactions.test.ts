@@ -98,15 +98,22 @@ test('transactions of a linked bank are imported once, and validated by a tap', 
   expect(await page.getByRole('button', { name: 'Connect' }).count()).toBe(0)
 })
 
-test('an expense has the same day in lists and on its screen for a user in another time zone', async () => {
+test('an expense or mileage has the same day in lists and on its screen for a user in another time zone', async () => {
   const email = await newAccount('business')
   const ask = await asker(email)
   await ask('PUT', 'user', { timeZone: 'America/New_York' })
   await ask('PUT', 'showroomsettings', { name: 'Kilbride' })
   const year = new Date().getFullYear()
   // At this moment, the next year has already begun in Tokyo.
-  await ask('POST', 'expense', { name: 'Boards', value: 20, date: `${year + 1}-01-01T03:00:00Z`, validated: true })
+  const date = `${year + 1}-01-01T03:00:00Z`
+  await ask('POST', 'expense', { name: 'Boards', value: 20, date, validated: true })
+  await ask('POST', 'mileage', { name: 'Mill', distance: 20, date })
   const page = await openIn(await member({ ...desk, timezoneId: 'Asia/Tokyo' }, { email }), '/transactions')
   await page.getByRole('link', { name: 'Boards' }).click()
   await page.getByRole('button', { name: `Date Dec 31, ${year}` }).waitFor()
+  await page.goto('/mileages')
+  await page.getByRole('link', { name: 'Mill' }).waitFor()
+  expect(await page.getByRole('heading', { name: 'January' }).count()).toBe(0)
+  await page.getByRole('link', { name: 'Mill' }).click()
+  await page.getByRole('button', { name: `Date Dec 31, ${year} 10:00 PM` }).waitFor()
 })
