@@ -1,3 +1,5 @@
+import { clockIn, knownZone, momentIn } from './zones'
+
 // Date functions for the user's calendar: local time, weeks from Sunday. They never change their arguments.
 
 export type DateLike = Date | string | number
@@ -76,34 +78,20 @@ export const areSameMonths = (a: DateLike, b: DateLike) => +firstOfTheMonth(new 
 /** Returns whether two periods overlap. Periods that only touch don't. */
 export const intersect = (startA: Date, endA: Date, startB: Date, endB: Date) => startA < endB && startB < endA
 
-/** Date formats by time zone, because making one takes forty times as long as using it. */
-const clocks = new Map<string, Intl.DateTimeFormat>()
-function clockOf(timeZone: string) {
-  const clock = clocks.get(timeZone) ?? new Intl.DateTimeFormat('en-US', {
-    timeZone, year: 'numeric', month: 'numeric', day: 'numeric', hour: 'numeric', minute: 'numeric', second: 'numeric',
-  })
-  clocks.set(timeZone, clock)
-  return clock
-}
-
 /**
  * Returns a date whose local day and time are those of another time zone, for writing it as text. When an old device doesn't know the zone,
  * its own time is used.
  */
 export function clockDate(moment: DateLike, timeZone?: string | null) {
   const date = new Date(moment)
-  try {
-    return timeZone ? new Date(clockOf(timeZone).format(date)) : date
-  } catch {
-    return date
-  }
+  const zone = isValid(date) && knownZone(timeZone)
+  return zone ? new Date(clockIn(date, zone)) : date
 }
 
 /** Returns the moment at which clocks in a time zone show the local day and time of this date. The opposite of clockDate. */
 export function momentAt(clock: Date, timeZone?: string | null) {
-  const near = addMS(clock, diffMS(clock, clockDate(clock, timeZone)))
-  // Repeated, because clocks may change between the two moments.
-  return addMS(near, diffMS(clock, clockDate(near, timeZone)))
+  const zone = knownZone(timeZone)
+  return zone ? momentIn(addMS(clock, 60_000 * getZoneOffset(clock)).toISOString().slice(0, 19), zone) : clock
 }
 
 /** Returns the offset of the device's time zone on that day, in minutes east of Greenwich. */
