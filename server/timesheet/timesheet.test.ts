@@ -115,6 +115,11 @@ test('a timer that is resumed after a night, or after a day of sleep, becomes tw
   const { data: next } = await ask('POST worklog', { startDate: ago(0.5), comment: 'Gutters' })
   expect(next).toMatchObject({ comment: 'Gutters', endDate: null })
   expect((await ask(`GET worklog?workLogId=${timer.id}`)).data.items).toMatchObject([{ endDate: expect.any(String), comment: '' }])
+
+  // Paused in the evening instead of stopped: the next clock-in ends that day.
+  await ask(`PUT worklog/${next.id}?modified=startDate|lastPauseDate`, { startDate: ago(25), lastPauseDate: ago(17) })
+  await ask('POST worklog', { startDate: ago(0) })
+  expect((await ask(`GET worklog?workLogId=${next.id}`)).data.items).toMatchObject([{ durationSec: 8 * 3600 }])
 })
 
 test('hours that are given to another member take the rate of that member, unless the owner enters one', async () => {

@@ -98,15 +98,16 @@ export function timesheet(house: House) {
   }
 
   /**
-   * If a timer for the same work is running on another device, continues and returns it. Timers older than 12 hours were forgotten, and one
-   * that has paused for too long only ends.
+   * If a timer for the same work is running on another device, continues and returns it. Timers that have run for 12 hours were forgotten.
+   * A timer that was paused for a long time, such as overnight, only ends.
    */
   function begun(ask: MemberAsk, user: number) {
     const { clientId, projectId, startDate, durationSec, comment } = check(workLogRecord, ask.body)
     const now = new Date()
     const isNew = typeof durationSec === 'number' || !isEditable(ask.caller.rights.timesheet, { userId: user }, ask.caller.user)
     const [timer] = isNew ? [] : logs.find(sql`workspace = ${ask.caller.workspace} and user = ${user}
-      and endDate is null and clientId is ${clientId} and projectId is ${projectId} and startDate > ${addSeconds(now, -12 * 3600)}`)
+      and endDate is null and clientId is ${clientId} and projectId is ${projectId}
+      and (startDate > ${addSeconds(now, -12 * 3600)} or data ->> 'lastPauseDate' is not null) order by startDate desc`)
     if (!timer) return undefined
     const { id, lastPauseDate, pauseDurationSec } = timer
     // Somebody who went on working before clocking in enters that time as the start.
