@@ -62,12 +62,15 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   const now = useNow(15_000)
   const entry = reactive(complete(given, isAgenda)) as CalendarEntry
   const before = ref(JSON.stringify(entry))
+  /** The entry as it is stored, without the defaults of the form. */
+  let known = given
   const isReadOnly = !!entry.deleted || !isEditable(isAgenda ? profile.agenda : profile.timesheet, entry, authPersistence.getUserId())
 
   /** Somebody else may have changed the entry meanwhile. Unsaved edits are kept. */
   on('seen-again', async () => {
     const found = entry.id && await read?.(entry).catch(() => undefined)
     if (!found) return
+    known = found
     const now = complete(found, isAgenda)
     const typed = changedPart(JSON.parse(before.value) as CalendarEntry, entry)
     before.value = JSON.stringify({ ...entry, ...now })
@@ -88,7 +91,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
 
   /** Saves the entry and returns it. Returns undefined if that fails; the form then keeps everything that was typed. */
   async function store(silent = !!options.readOnlyClient, change?: (timer: CalendarEntry) => void) {
-    const sent = deepClone(entry)
+    // The defaults of a stored appointment aren't sent: a colleague may have assigned or repeated it meanwhile.
+    const sent = deepClone(isAgenda && entry.id ? { ...known, ...changedPart(JSON.parse(before.value), entry) } : entry)
     try {
       if (!isAgenda && entry.id && !hasEnd(entry)) {
         await underWait(() => refreshTimer(sent, JSON.parse(before.value), change)).catch(handleError)
@@ -111,6 +115,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     if (!stored) return undefined
     Object.assign(entry, { id: stored.id, comment: stored.comment })
     before.value = JSON.stringify(entry)
+    known = stored
     return stored
   }
 
