@@ -59,6 +59,8 @@ test('worked hours don\'t include pauses, and a running timer has no end', async
 
   // Members can't set their own rate or the price for clients. The price comes from the chosen service.
   const { data: service } = await owner.ask('POST customItem', { label: 'Plumbing', typeId: 1, customItemPrice: 95, accessRight: 1 })
+  // The service may be chosen only on the second device.
+  expect(await log({ startDate, productMappingId: service.customItemId })).toMatchObject({ id: timer.id, serviceRate: 95 })
   // An owner may start a timer before the form has loaded the price. An empty price stays empty.
   const plumbing = { startDate, durationSec: 60, productMappingId: service.customItemId }
   const priced = [await log(plumbing), await log({ ...plumbing, serviceRate: null })]

@@ -102,7 +102,7 @@ export function timesheet(house: House) {
    * A timer that was paused for a long time, such as overnight, only ends.
    */
   function begun(ask: MemberAsk, user: number) {
-    const { clientId, projectId, startDate, durationSec, comment } = check(workLogRecord, ask.body)
+    const { clientId, projectId, productMappingId, startDate, durationSec, comment } = check(workLogRecord, ask.body)
     const now = new Date()
     const isNew = typeof durationSec === 'number' || !isEditable(ask.caller.rights.timesheet, { userId: user }, ask.caller.user)
     const [timer] = isNew ? [] : logs.find(sql`workspace = ${ask.caller.workspace} and user = ${user}
@@ -118,8 +118,8 @@ export function timesheet(house: House) {
       // The work began before somebody started the timer.
       ...startDate && startDate < timer.startDate! && { startDate },
       lastPauseDate: null, pauseDurationSec: (pauseDurationSec ?? 0) + pausedSec,
-      comment: joined(timer.comment, comment),
-    })
+      comment: joined(timer.comment, comment), productMappingId: timer.productMappingId ?? productMappingId,
+    }, ask)
     return logs.read(ask, id)
   }
   route('POST worklog', 'timesheet', (ask) => {
