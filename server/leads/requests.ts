@@ -23,7 +23,9 @@ import type { StoredDocument } from '../documents/documentStore'
 import { mailToClient, refusesMails } from '../share/share'
 import { makeLead, tellOfLead, type Recipient } from './leads'
 
-const { Draft, BidRequested } = ProjectStatus
+const { Draft, BidRequested, Pending, Sent, Viewed } = ProjectStatus
+/** The statuses of a bid that was printed, or whose link was copied. */
+const onTheWay: unknown[] = [Pending, Sent, Viewed]
 /** How many businesses get a request if the server chooses them. */
 const mostLocal = 5
 /** How many requests a visitor may send in a minute. */
@@ -54,10 +56,12 @@ export function requests(house: House) {
   function answerOf({ id, email, business, notifiedOn, lead }: Recipient): BidRecipient {
     const copy = documents.get(lead)
     const bid = copy && isSent(copy) ? bidOf(house, copy.id) : undefined
+    // Until the business opens the link of a changed bid, it doesn't know the new price.
+    const isKnown = bid?.shareId && !onTheWay.includes(bid.status)
     return {
       id, email, businessId: business, businessName: business ? businessIn(db, business)?.name : undefined, notifiedOn,
       ...copy && copy.status !== BidRequested && { status: copy.status, statusModifiedOn: copy.statusModifiedOn },
-      ...bid?.shareId && { bidPrice: documents.lines.total(bid.id).estimatedCostWithTax, responseShareId: bid.shareId },
+      ...isKnown && { bidPrice: documents.lines.total(bid.id).estimatedCostWithTax, responseShareId: bid.shareId },
     }
   }
 
