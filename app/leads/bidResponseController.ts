@@ -24,14 +24,15 @@ export function bidResponseController(): ReceivedDocumentScreen {
   const is = (status: Status) => view.project?.status === status
   const isOpen = () => isSignedIn() && !!getUserProfile().businessId && base.loaded && is(Bidded)
 
-  /** Accepts or declines the bid, then leaves the screen. If a colleague has answered meanwhile, asks whether to change that answer. */
+  /** Accepts or declines the bid, then leaves the screen. If a colleague has declined the bid meanwhile, asks whether to accept it. */
   async function answer(status: Status): Promise<void> {
     try {
       await underWait(() => projectService.answerBidResponse(view.project!, status))
     } catch (failure) {
       const now = statusMeanwhile(failure)
-      if (now === undefined) return showError(failure)
-      view.project!.status = now
+      if (now !== undefined) view.project!.status = now
+      // An accepted bid can't be declined any more.
+      if (now !== Declined) return showError(failure)
       return await changeAllTheSame(now) ? answer(status) : undefined
     }
     projectService.clearCache(view.project!)
