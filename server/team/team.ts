@@ -166,16 +166,22 @@ export function team(house: House) {
     return { id: entry.id }
   })
 
-  /** Returns the entry to invite: the one with this id, else a removed member with the same address or number, else a new entry. */
+  /** Returns the entry to invite: the one with this id, else a new one. */
   function entryFor(workspace: number, id: number | null | undefined, { email, phone }: Record<'email' | 'phone', string | null>) {
+    if (id) {
+      const known = entryOf(id)
+      if (known.workspace !== workspace) throw notFound()
+      // Removed members must accept the invitation like everybody else, and only get the rights of their role.
+      if (known.deleted) db.run(sql`update colleague set user = null, profile = '{}' where id = ${id}`)
+      return known
+    }
     const address = email ? sql`email = ${email} or data ->> 'email' = ${email} collate nocase` : sql`data ->> 'phone' = ${phone}`
-    const known = id ? entryOf(id) : db.get<Colleague>(sql`
-      select colleague.* from colleague left join user on user.id = user where colleague.workspace = ${workspace} and (${address})`)
-    if (known && known.workspace !== workspace) throw notFound()
-    if (known && !id && !known.deleted) throw new Refusal(409, 'invitedAlready')
-    // Removed members must accept the invitation like everybody else.
-    if (known?.deleted) db.run(sql`update colleague set user = null where id = ${known.id}`)
-    return known ?? db.get<Colleague>(sql`insert into colleague (workspace, role, data)
+    const former = db.get<Colleague>(sql`select colleague.* from colleague left join user on user.id = user
+      where colleague.workspace = ${workspace} and (${address}) order by deleted`)
+    if (former && !former.deleted) throw new Refusal(409, 'invitedAlready')
+    // Removed members start anew, without their former rights and rates.
+    db.run(sql`delete from colleague where id = ${former?.id}`)
+    return db.get<Colleague>(sql`insert into colleague (workspace, role, data)
       values (${workspace}, ${TeamRole.Employee}, ${{ color: nextColor(db, workspace) }}) returning *`)!
   }
 
