@@ -5,8 +5,10 @@ export function record<Fields extends v.ObjectEntries>(fields: Fields) {
   return v.looseObject(fields) as unknown as v.ObjectSchema<Fields, undefined>
 }
 
-/** A number, which may come as text: "12.5". */
-export const requiredNumber = v.pipe(v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.finite())
+const largest = Number.MAX_SAFE_INTEGER
+/** A number, which may come as text: "12.5". Larger whole numbers could not be read from the database again. */
+export const requiredNumber = v.pipe(
+  v.union([v.number(), v.pipe(v.string(), v.decimal())]), v.transform(Number), v.minValue(-largest), v.maxValue(largest))
 
 // Types for the fields of a record: { name: text(255), paid: flag }. Values may be missing, except for `required...` and `word`.
 export function requiredText(length: number) {

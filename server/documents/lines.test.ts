@@ -75,7 +75,8 @@ test('amounts and quantities have the same limits as the input fields', async ()
   const status = async (line: object) => (await ann.ask(`POST shoppingitem?projectId=${id}`, line)).status
   const [most, mostPieces] = [{ customPrice: 99_999_999.99 }, { customQuantity: 99_999_999.9999 }]
   expect([await status(most), await status(mostPieces)]).toEqual([200, 200])
-  for (const more of [{ customPrice: 1e8 }, { customPrice: '-1e8' }, { inputQuantity: 1e8 }]) expect(await status(more)).toBe(400)
+  const tooMuch = [{ customPrice: 1e8 }, { customPrice: '-1e8' }, { inputQuantity: 1e8 }, { order: 1e17 }]
+  for (const more of tooMuch) expect(await status(more)).toBe(400)
   expect((await ann.ask(`POST payment/${id}`, { amount: 1e8, paymentType: 'cash' })).status).toBe(400)
 })
 

@@ -35,9 +35,10 @@ export function groups({ route, db, documents, agenda }: House) {
 
   function save(ask: MemberAsk, old?: Team) {
     const sent = check(v.partial(userGroup), ask.body)
+    const isVisible = Number(sent.isVisible ?? old?.isVisible ?? true) as 0 | 1
     const next = {
       name: sent.userName ?? old?.name ?? null, color: sent.color ?? old?.color ?? null,
-      isVisible: Number(sent.isVisible ?? old?.isVisible ?? true) as 0 | 1, project: Number(sent.projectId ?? old?.project) || null,
+      isVisible, project: isVisible ? null : Number(sent.projectId ?? old?.project) || null,
     }
     if (old) own(ask, old)
     own(ask, next)

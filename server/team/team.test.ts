@@ -217,7 +217,7 @@ test('an admin can\'t change the role of an owner, and members can\'t join a tea
   expect((await admin.ask(`POST team/${businessId}`, { id: (await listed()).id, email: 'other@example.com' })).status).toBe(403)
   expect(await listed()).toMatchObject({ role: TeamRole.Owner, email: 'partner@example.com' })
 
-  const { data: team } = await owner.ask('POST group', { userName: 'Roofers' })
+  const { data: team } = await owner.ask('POST group', { userName: 'Roofers', projectId: '100000000000000000' })
   const { data: pair } = await owner.ask('POST group', { isVisible: false })
   await owner.ask('POST project', { typeId: 2, name: 'Deck', assigneeGroupId: team.id })
   await owner.ask('POST agenda', { startDate: '2026-12-01T08:00:00.000Z', assigneeGroupId: pair.id })
