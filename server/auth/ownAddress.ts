@@ -1,5 +1,6 @@
 import { sql, type Database } from '../core/database'
 import type { Frame } from '../core/frame'
+import { ownBusiness } from '../core/members'
 
 /**
  * Creates the table of confirmed email addresses: the user has opened a link that was sent there, or another sign-in provider knows the
@@ -13,6 +14,12 @@ export function confirmAddress({ db, addressConfirmed }: Frame, user: number) {
   for (const follow of addressConfirmed) follow(user)
 }
 
-/** Returns the account with this email address, if the address is confirmed. */
-export const accountOf = (db: Database, email: string) => db.get<{ workspace: number, user: number }>(sql`
-  select workspace, id as user from user join ownaddress on user = id and ownaddress.email = user.email where user.email = ${email}`)
+/**
+ * Returns the account with this email address, if the address is confirmed. `workspace` is the user's own business or, without one, the
+ * business in which they work.
+ */
+export function accountOf(db: Database, email: string) {
+  const account = db.get<{ workspace: number, user: number }>(sql`
+    select workspace, id as user from user join ownaddress on user = id and ownaddress.email = user.email where user.email = ${email}`)
+  return account && { ...account, workspace: ownBusiness(db, account.user) ?? account.workspace }
+}

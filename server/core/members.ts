@@ -56,8 +56,10 @@ export const ownWorkspace = (db: Database, user: number) => db.get<{ workspace: 
   select workspace from member join workspace on workspace.id = workspace where user = ${user} and role = ${TeamRole.Owner}
   order by business is not null, member.id`)?.workspace
 
-export const ownsBusiness = (db: Database, user: number) => !!db.get(sql`
-  select 1 from member join workspace on workspace.id = workspace where user = ${user} and role = ${TeamRole.Owner} and business is not null`)
+/** Returns the described business that a user owns; of several, the one in which they work now. */
+export const ownBusiness = (db: Database, user: number) => db.get<{ workspace: number }>(sql`
+  select own.id as workspace from member join workspace as own on own.id = member.workspace join user on user.id = member.user
+  where user.id = ${user} and role = ${TeamRole.Owner} and business is not null order by own.id = user.workspace desc, member.id`)?.workspace
 
 export const areColleagues = (db: Database, one: number, other: number) => !!db.get(sql`
   select 1 from member join member as theirs on theirs.workspace = member.workspace where member.user = ${one} and theirs.user = ${other}`)
