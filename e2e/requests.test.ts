@@ -57,6 +57,7 @@ test('a request is sent to a business and to somebody without an account, both b
   await page.getByRole('button', { name: 'Accept', exact: true }).first().click()
   await page.waitForURL(`**/request/${id}`)
   await colleague.getByRole('button', { name: 'Decline' }).first().click()
+  await colleague.getByRole('dialog').getByRole('button', { name: 'Decline' }).click()
   await colleague.getByRole('dialog').getByText('Somebody else has changed the status').waitFor()
   await page.getByRole('listitem').filter({ hasText: 'Accepted' }).getByText('$960.00').waitFor()
   expect((await (await asker(newcomer))('GET', 'estimates')).focus.items).toMatchObject([{ name: '1', status: 2 }])
