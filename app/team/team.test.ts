@@ -56,3 +56,13 @@ test('one person or a whole team needs no new group; other selections get one gr
   expect(add.mock.calls.map(([group]) => group)).toEqual([{ isVisible: false, projectId: 4 }])
   expect(link.mock.calls.map(([{ userId }]) => userId)).toEqual(['1', '2', '2'])
 })
+
+test('saving a team keeps what a colleague has changed meanwhile', async () => {
+  const [cleo, dan, eve] = [{ userId: '3' }, { userId: '4' }, { userId: '5' }]
+  // The colleague has removed Ann and added Eve.
+  vi.spyOn(teamService, 'getUserGroup').mockResolvedValue({ id: 30, items: [bob, cleo, eve].map((member) => ({ ...member, id: 30, groupId: 30 })) })
+  const add = vi.spyOn(teamService, 'addUserGroup').mockClear().mockResolvedValue()
+  const remove = vi.spyOn(teamService, 'removeUserGroup').mockResolvedValue()
+  await storeGroup({ id: 30, items: [ann, bob, cleo] })([ann, cleo, dan])
+  expect([add, remove].map(({ mock }) => mock.calls.map(([{ userId }]) => userId))).toEqual([['4'], ['2']])
+})
