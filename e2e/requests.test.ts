@@ -60,5 +60,12 @@ test('a request is sent to a business and to somebody without an account, both b
   await colleague.getByRole('dialog').getByRole('button', { name: 'Decline' }).click()
   await colleague.getByRole('dialog').getByText('Somebody else has changed the status').waitFor()
   await page.getByRole('listitem').filter({ hasText: 'Accepted' }).getByText('$960.00').waitFor()
-  expect((await (await asker(newcomer))('GET', 'estimates')).focus.items).toMatchObject([{ name: '1', status: 2 }])
+  const ask = await asker(newcomer)
+  const [bid] = (await ask('GET', 'estimates')).focus.items
+  expect(bid).toMatchObject({ name: '1', status: 2 })
+
+  await ask('POST', 'project?overwrite=1', { id: bid.id })
+  await page.goto(answer)
+  await page.getByText('The business is changing this version').waitFor()
+  expect(await page.getByText('Canceled').count()).toBe(0)
 })
