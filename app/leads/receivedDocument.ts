@@ -14,6 +14,8 @@ export interface ReceivedDocumentScreen {
   yes: Answer
   no: Answer
   statusItems: MenuItem[]
+  /** Set if nobody can answer without signing in. */
+  signIn?: () => void
 }
 
 /** Returns the menu of statuses. Only those in `can` can be chosen; they run the given answer. */
