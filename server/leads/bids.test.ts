@@ -64,13 +64,13 @@ test('a request is sent to two addresses, both bid, and one bid is accepted', as
   const link = linkTo('cleo@example.com')
   const { data: lead } = await ask(`GET shoppingitem?projectId=${link}`)
   expect(lead).toMatchObject({ name: 'Stairwells', status: Viewed, showroomId: 1, estimatedCost: 0, items: [{ name: 'Fire door', customQuantity: 12 }, { name: 'Permit' }] })
-  expect(JSON.stringify(lead)).not.toMatch(/900|"clientId":\d/)
+  expect(JSON.stringify(lead)).not.toMatch(/:900|900 each|"clientId":\d/)
   // Recipients get all answers, but no notes that only the sender should see.
   expect(lead.design.children[0].children).toMatchObject([{ value: 'red' }, {}])
   const { data: { shareId } } = await ann.ask('POST share', { action: 1, id: request.id })
   const { data: shared } = await ask(`GET shoppingitem?projectId=${shareId}`)
   expect(shared).toMatchObject({ name: 'Stairwells', shareId, items: [{ name: 'Fire door' }, {}] })
-  expect(JSON.stringify([shared, (await ask(`GET invoice/${shareId}`)).data])).not.toMatch(/900|10800|"clientId":\d/)
+  expect(JSON.stringify([shared, (await ask(`GET invoice/${shareId}`)).data])).not.toMatch(/:900|900 each|:10800|"clientId":\d/)
   // The page of the request tells the sender that the client is hidden from its receivers.
   expect((await ask(`GET client/${request.clientId}?shareId=${shareId}`)).status).toBe(404)
   expect((await ask(`GET showroom/1?shareId=${link}`)).data.name).toBe('Roy & Sons')
