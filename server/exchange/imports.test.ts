@@ -84,6 +84,17 @@ test('a newer client list updates the clients that it names again, also without 
   expect(await shown()).toHaveLength(8)
 })
 
+test('a client with several lines in a list gets the contact and the comment of each', async () => {
+  const { ann, bring, clients } = await importer()
+  for (const phone of ['4505550110', '4505550111']) {
+    await bring(`Id,Name,Contact,Note,Phone\n7,Roy Inc.,Luc,Ring,\n7,Roy Inc.,Zoë,Knock,${phone}`, 'clientlist', [UniqueId, Name, ContactName, Comment, Tel1])
+  }
+  const [{ id, tel1 }, ...others] = await clients()
+  const contacts = (await ann.ask(`GET clients?parentClientId=${id}&typeId=1`)).data.all.items.map(({ name }: { name: string }) => name)
+  const comments = (await ann.ask(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
+  expect([tel1, others, contacts, comments.sort()]).toEqual(['4505550111', [], ['Luc', 'Zoë'], ['Knock', 'Ring']])
+})
+
 test('a client list from another program, with its own ids, finds clients that exist already', async () => {
   const { bring, clients } = await importer()
   await bring('Name\nCy\nDee', 'clientlist', [Name])

@@ -72,8 +72,8 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
     const [last] = id ? clients.find(sql`workspace = ${workspace} and id = ${Number(id)}`) : []
     return last && { id: last.id, last }
   }
-  /** The ids of clients that already belong to a line of this file. */
-  const usedClients = new Set<number>()
+  /** The clients that already belong to lines of this file, each with the number of these lines. */
+  const usedClients = new Map<number, number>()
   /** Clients by name, the oldest first. A cache, because thousands of lines may have the same name. */
   const knownClients = new Map<string, Former[]>()
   /** The fields that tell people with the same name apart. */
@@ -133,16 +133,19 @@ export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk,
       const id = run.keep('client', place, fields, {
         fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) ?? clientNamed(fields, place),
       })
-      usedClients.add(id)
+      const lines = (usedClients.get(id) ?? 0) + 1
+      usedClients.set(id, lines)
+      // Some programs write one line for each contact of a client.
+      const nth = lines > 1 ? ` ${lines}` : ''
       const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
-        run.keep('client', { line: `contact of ${id}` }, contact, {
+        run.keep('client', { line: `contact${nth} of ${id}` }, contact, {
           fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => asKnown(contactOf(id, contact.name)),
         })
       }
       const msg = cells[ImportColumn.Comment]
       if (msg) {
-        run.keep('comment', { line: `comment on ${id}` }, { msg }, {
+        run.keep('comment', { line: `comment${nth} on ${id}` }, { msg }, {
           fresh: { clientId: id, createdOn: new Date().toISOString() },
           known: () => asKnown(notes.find(sql`clientId = ${id} and data ->> 'msg' = ${msg}`).at(0)),
         })
