@@ -48,6 +48,8 @@ export interface ColumnChoice {
   /** Longest text or largest amount, for columns whose field has no limit of its own. */
   most?: number
   required?: true
+  /** Columns whose text replaces an empty cell, the best first. */
+  instead?: number[]
   /** Money spent is negative. Banks can have a column of its own for it, with positive amounts. */
   isSigned?: true
 }
@@ -75,7 +77,8 @@ export const importColumns: Record<ImportKind, ColumnChoice[]> = {
     { id: ImportColumn.CreatedOn, name: name('Created On'), field: 'createdOn', as: 'date' },
   ],
   clientlist: [
-    uniqueId, its('name'),
+    // Address books contain people without a name.
+    uniqueId, { ...its('name'), instead: [ImportColumn.ContactName, ImportColumn.Email, ImportColumn.Tel1, ImportColumn.AddressLine1] },
     { id: ImportColumn.AddressLine1, name: key('CLIENT.ADDRESSLINE1'), field: 'addressLine1' },
     { id: ImportColumn.AddressLine2, name: key('CLIENT.ADDRESSLINE2'), field: 'addressLine2' },
     { id: ImportColumn.City, name: key('CLIENT.CITY'), field: 'city' },

@@ -99,8 +99,9 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
   const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
   const textIn = (line, column) => {
+    const textsAt = (places) => places.map((place) => line[place]).filter(Boolean)
     // A text can be spread over several columns, such as first and last name.
-    if (column.as === 'text') return column.places.map((place) => line[place]).filter(Boolean).join(' ')
+    if (column.as === 'text') return textsAt(column.places).join(' ') || textsAt(column.instead).at(0) || ''
     // An entry of a bank has only one amount. If there are two, such as a balance, the line is refused with both.
     const amounts = column.isSigned ? column.places.filter((place) => /[1-9]/.test(line[place])) : []
     return amounts.length > 1 ? amounts.map((place) => line[place]).join(' / ') : line[placeIn(line, column)] ?? ''

@@ -95,6 +95,12 @@ test('a client with several lines in a list gets the contact and the comment of 
   expect([tel1, others, contacts, comments.sort()]).toEqual(['4505550111', [], ['Luc', 'Zoë'], ['Knock', 'Ring']])
 })
 
+test('people without a name in an address book are named after their mail address or phone number', async () => {
+  const { bring, clients } = await importer()
+  await bring('First,Last,Phone,E-mail\nAnn,Roy,4505550110,\n,,4505550111,bo@example.com\n,,4505550112,', 'clientlist', [Name, Name, Tel1, Email])
+  expect((await clients()).map(({ name }) => name)).toEqual(['4505550112', 'Ann Roy', 'bo@example.com'])
+})
+
 test('a client list from another program, with its own ids, finds clients that exist already', async () => {
   const { bring, clients } = await importer()
   await bring('Name\nCy\nDee', 'clientlist', [Name])

@@ -5,9 +5,12 @@ import texts from '../../model/texts.json'
 import { Refusal } from '../core/refusal'
 import { say, type Language, type TextKey } from '../core/texts'
 
-/** A column to import: its places in the file, how it is read, and the maximum length of a text or size of an amount. */
+/**
+ * A column to import: its places in the file, those whose text replaces an empty cell, how it is read, and the maximum length of a text or
+ * size of an amount.
+ */
 export interface Column {
-  type: ImportColumn, places: number[], as: 'text' | 'amount' | 'date' | 'json', most: number, required?: true, isSigned?: true
+  type: ImportColumn, places: number[], instead: number[], as: 'text' | 'amount' | 'date' | 'json', most: number, required?: true, isSigned?: true
 }
 /** A line of the file, with its values in the order of the columns. */
 export interface Row { line: number, values: (string | number | null)[] }

@@ -34,11 +34,12 @@ const anyText = text(8192)
 
 /** Returns the columns that a layout names, in the form that `readList` of listFile.ts needs. */
 export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[importType].flatMap((column): Column[] => {
-  const { id: type, field, contact, as = 'text', required, isSigned } = column
-  const places = cols.filter((one) => one.type === type).map(({ pos }) => pos)
+  const { id: type, field, contact, as = 'text', required, instead = [], isSigned } = column
+  const placesOf = (type: number) => cols.filter((one) => one.type === type).map(({ pos }) => pos)
+  const places = placesOf(type)
   const check = records[importType][field ?? contact ?? ''] as v.GenericSchema | undefined
   const { most = as === 'amount' ? 99_999_999.99 : longest(check ?? anyText) } = column
-  return places.length ? [{ type, places, as, most, required, isSigned }] : []
+  return places.length ? [{ type, places, instead: instead.flatMap(placesOf), as, most, required, isSigned }] : []
 })
 
 /** The rights that members need to import each kind of file. */
