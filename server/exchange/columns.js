@@ -41,8 +41,8 @@ export function amountReader(texts, { comma }) {
   }
 }
 
-const spent = /d[eé]bit|withdraw|(paid|money) out|retrait|sortie|cargo|retiro|egreso/i
-const received = /cr[eé]dit|dep[oó]sit|d[eé]p[oô]t|(paid|money) in|entr[eé]e|abono|ingreso/i
+const spent = /d[eé]bit|withdraw|spent|expense|charges|outflow|(paid|money) out|retrait|sortie|d[eé]pense|cargo|retiro|egreso|gasto/i
+const received = /cr[eé]dit|dep[oó]sit|received|income|inflow|d[eé]p[oô]t|(paid|money) in|entr[eé]e|re[cç]u|revenu|abono|ingreso/i
 /**
  * Banks can have one column for money spent and one for money received. Returns by what the amounts of each column are multiplied, so that
  * money spent is negative. Without names of columns and without signs, the first of two is the money spent. Other columns stay as they are.

@@ -15,6 +15,7 @@ test.each([
 test.each([
   ['spent and received', [[82.1], [50]], ['Debit', 'Credit'], [-1, 1]],
   ['received and spent, with minus signs and a refund', [[-50], [-82.1, -4, 20]], ['Paid in', 'Paid out'], [-1, 1]],
+  ['spent and received, in other words', [[82.1], [50]], ['Expenses', 'Income'], [-1, 1]],
   ['spent, with a refund', [[82.1, 4, -20]], ['Débit'], [-1]],
   ['without names', [[82.1], [50]], undefined, [-1, 1]],
   ['without names, but with signs', [[-82.1], [50]], undefined, [1, 1]],
