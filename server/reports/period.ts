@@ -5,7 +5,7 @@ import { businessZone } from '../business/businessZone'
 import { allOf, sql, type Database, type Sql } from '../core/database'
 import { dayIn, knownZone, laterDay, momentIn } from '../core/days'
 import { check } from '../core/refusal'
-import { ofMemberOrTeam } from '../core/rights'
+import { given, ofMemberOrTeam } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
@@ -32,14 +32,14 @@ export function reportFilter(db: Database, { caller, query }: MemberAsk) {
 export type Period = ReturnType<typeof reportFilter>
 
 /** The columns of a table to which the filter applies. `on` returns an SQL condition for the records of a document. */
-interface Columns { date: Sql, account?: Sql, property?: Sql, on?: (projectId: number) => Sql }
+interface Columns { date: Sql, owners?: typeof given, account?: Sql, property?: Sql, on?: (projectId: number) => Sql }
 
 /** Returns an SQL condition for the filter. Records without a property count for the property of their document. */
-export function within(period: Period, { date, account, property = sql`null`, on = onDocument }: Columns) {
+export function within(period: Period, { date, owners, account, property = sql`null`, on = onDocument }: Columns) {
   const { from, to, assignee: member, assigneeGroupId: team, accountId, projectId, clientId, propertyId } = period
   const there = sql`select id from project where clientId = ${clientId} and data ->> 'propertyId' = ${propertyId}`
   return allOf(
-    from && sql`${date} >= ${from}`, to && sql`${date} < ${to}`, ofMemberOrTeam({ member, team }), projectId && on(projectId),
+    from && sql`${date} >= ${from}`, to && sql`${date} < ${to}`, ofMemberOrTeam({ member, team }, owners), projectId && on(projectId),
     propertyId && sql`ifnull(${property} = ${propertyId}, projectId in (${there}))`, clientId && sql`clientId = ${clientId}`,
     accountId && account && sql`${account} = ${accountId}`,
   )
@@ -47,6 +47,6 @@ export function within(period: Period, { date, account, property = sql`null`, on
 
 /** Returns an SQL condition for the filter, for the table of documents. */
 export const issuedIn = ({ projectId, propertyId, ...period }: Period) => allOf(
-  within(period, { date: sql`data ->> 'issueDate'` }), projectId && sql`${projectId} in (project.id, parentProjectId)`,
+  within(period, { date: sql`data ->> 'issueDate'`, owners: given }), projectId && sql`${projectId} in (project.id, parentProjectId)`,
   propertyId && sql`data ->> 'propertyId' = ${propertyId}`,
 )
