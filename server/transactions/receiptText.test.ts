@@ -14,6 +14,7 @@ test.each([
   ['Ferretería El Martillo\nFecha: 14/03/2026\nBrocha $85 00\nSUBTOTAL $1,984 00\nIVA 16% $317 44\nTOTAL A PAGAR\n$2,301 44\nEFECTIVO $2,400 00\nCAMBIO $98 56',
     { name: 'Ferretería El Martillo', date: '2026-03-14', grandTotal: 2301.44 }],
   ['#Chez Lise\n2026-10-14\nTOTAL 114,98\nPOURBOIRE 17,25\nVISA 132,23', { name: 'Chez Lise', date: '2026-10-14', grandTotal: 132.23 }],
+  ['TOTAL 4.50\nTOTAL TENDERED 20.00\nCHANGE 15.50\nTOTAL POINTS 1,250.00', { grandTotal: 4.5 }],
   ['Thank you\n03/14/2626 4:18 PM\nSUBTOTAL 96.07\nCASH 110.00', { name: 'Thank you' }],
   ['A wall', {}], ['', {}],
 ])('reads the receipt %j', (text, found) => expect(read(text)).toEqual(found))

@@ -13,7 +13,7 @@ const amountIn = (text: string) => {
 }
 
 const isTotal = /\b(total|montant [dà]|amount due|importe)\b/i
-const isPart = /\b(sub|sous|before|avant|antes|tax(es)?|tva|tps|tvq|gst|hst|pst|qst|iva|items?|articles|savings|saved|rabais|discount|descuento)\b|sub-?total/i
+const isPart = /\b(sub|sous|before|avant|antes|tax(es)?|tva|tps|tvq|gst|hst|pst|qst|iva|items?|articles|savings|saved|points|tender(?:ed)?|rabais|discount|descuento)\b|sub-?total/i
 const isTip = /\b(tip|gratuity|pourboire|propina)\b/i
 const isHead = /^\W*(invoice|receipt|sales receipt|facture|re[cç]u|factura|recibo|ticket|welcome|bienvenue|bienvenidos?)\W*$/i
 
