@@ -69,6 +69,15 @@ test('expenses and incomes are in one list, the newest first, and all filters ap
   const asked = [`GET income/${tip.id}`, `PUT income/${tip.id}`, `DELETE income/${tip.id}`, 'POST income', `PUT transaction/${tip.id}`]
   const answers = await Promise.all(asked.map((address) => helper.ask(address, { typeId: 0 })))
   expect(answers.map(({ status }) => status)).toEqual([200, 403, 403, 403, 403])
+  // Members who only see their own invoices don't see what was paid on the others of a project.
+  const { id: project } = await make('project', { typeId: ProjectType.Project })
+  for (const assignee of [null, helper.info.userId]) {
+    const { id } = await make('project', { typeId: ProjectType.Invoice, parentProjectId: project, assignee })
+    await make(`payment/${id}`, { amount: assignee ? 20 : 30, paymentType: 'cash' })
+  }
+  employ(helper, owner, { invoices: AccessRight.UserOnly })
+  expect((await helper.ask(`GET payments?projectId=${project}`)).data.all).toMatchObject({ items: [{ amount: 20 }], total: 1 })
+  expect(await rows('payments', { projectId: project })).toHaveLength(2)
 })
 
 test('an empty new expense, income or mileage isn\'t listed until it is changed or gets a receipt', async () => {

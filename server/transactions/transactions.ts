@@ -110,7 +110,8 @@ export function transactions(house: House) {
     // The payments of a project are for members who may see the project and invoices. The right to incomes isn't needed.
     if (query.projectId && !documents.isOwn(ask, documents.read(ask, query.projectId).id)) throw notFound()
     if (!isVisible(ask.caller.rights[query.projectId ? 'invoices' : 'incomes'])) throw forbidden()
-    return { all: list(ask, query, payments(ask, query, query.projectId ? sql`workspace = ${ask.caller.workspace}` : undefined)) }
+    const onSeen = sql`workspace = ${ask.caller.workspace} and projectId in (select id from project where ${documents.visible(ask)})`
+    return { all: list(ask, query, payments(ask, query, query.projectId ? onSeen : undefined)) }
   })
   route('GET transactions', 'user', (ask) => {
     const query = queryOf(ask)
