@@ -39,10 +39,13 @@ export interface PaymentRow {
 /** A payment on an estimate or invoice. */
 export type DocumentPayment = PaymentRow & { project: number }
 
-/** Query: all payments, each with its document and its client: sql`select clientId from ${paymentsWithClients}` */
+/**
+ * Query: all payments, each with its document and its client: sql`select clientId from ${paymentsWithClients}`
+ * A payment on a document counts for the member or team to whom the document is given.
+ */
 export const paymentsWithClients = sql`(
-  select payment.*, ifnull(project, named) as projectId, ifnull((select clientId from project where id = ifnull(payment.project, named)), client) as clientId
-  from payment)`
+  select payment.*, ifnull(project, named) as projectId, ifnull(document.clientId, client) as clientId, assignee, assigneeGroupId
+  from payment left join project as document on document.id = ifnull(project, named))`
 
 /** Tells whether a payment was made by card or PayPal. */
 export const isOnline = (type: unknown) => type === 'stripe' || type === 'paypal'

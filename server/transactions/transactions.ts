@@ -12,7 +12,7 @@ import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
 import { check, forbidden, notFound } from '../core/refusal'
 import { page } from '../core/recordLists'
-import { seenIn, ofMemberOrTeam } from '../core/rights'
+import { given, seenIn, ofMemberOrTeam } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
@@ -40,10 +40,10 @@ interface Row extends Transaction {
 export function transactions(house: House) {
   const { route, db, documents, money } = house
 
-  function where({ caller: { workspace } }: MemberAsk, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>) {
+  function where({ caller: { workspace } }: MemberAsk, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>, owners?: typeof given) {
     const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = query
     return allOf(
-      ofMemberOrTeam({ member, team }), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
+      ofMemberOrTeam({ member, team }, owners), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
       clientId && sql`clientId = ${clientId}`, filterValidated && sql`ifnull(validated, 0) = ${filterValidated === 'true'}`,
       startDate && sql`${columns.date} >= ${startDate}`, endDate && sql`${columns.date} <= ${endDate}`,
       filter && sql`(${columns.found} or ${belongsTo(workspace, filter)})`,
@@ -54,7 +54,7 @@ export function transactions(house: House) {
     and ${allOf(query.projectId && onDocument(query.projectId), query.excludeInvoiced === 'true' && isUnbilled('expense'))}`
   const payments = (ask: MemberAsk, query: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
-    and ${where(ask, query, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(query.filter)})` })}
+    and ${where(ask, query, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(query.filter)})` }, given)}
     and ${allOf(query.projectId && paidFor(query.projectId))}`
 
   function list(ask: MemberAsk, query: Filters, kinds: Sql) {
