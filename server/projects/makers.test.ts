@@ -205,7 +205,7 @@ test('a project is made from the lines of an estimate, and an estimate from the 
 })
 
 test('the report of a project contains each invoiced and paid amount once', async () => {
-  const { person, post, get, parentProjectId } = await project()
+  const { ann, person, employ, post, get, parentProjectId } = await project()
   const estimate = await post('project', { typeId: ProjectType.Estimate, parentProjectId, items: lines })
   await post(`payment/${estimate.id}`, { amount: 100, paymentType: 'cash' })
   const report = () => get(`projectreport/${parentProjectId}`)
@@ -225,6 +225,10 @@ test('the report of a project contains each invoiced and paid amount once', asyn
   expect(all.items.map(({ amount }: { amount: number }) => amount)).toEqual([-20, 120.5, 100])
   const bob = await person('bob@example.com')
   expect((await bob.ask(`GET payments?projectId=${parentProjectId}`)).status).toBe(404)
+  await post('income', { projectId: parentProjectId, amount: 70, validated: true })
+  employ(bob, ann, { invoices: AccessRight.Hidden })
+  const { data } = await bob.ask(`GET projectreport/${parentProjectId}`)
+  expect([data.grandTotalExpenses, data.totalOperations, data.grandTotalIncomes]).toEqual([0, undefined, undefined])
 })
 
 test('hours, expenses and mileages count for their project, are billed once, and can be billed again when their invoice is deleted', async () => {

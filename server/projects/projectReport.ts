@@ -72,6 +72,11 @@ export function projectReport(house: House) {
     const costs = await workOf(ask, id)
     const { totalExpenses, totalDuration } = costs
     if (!isVisible(reports)) return { ...planned, totalExpenses, totalDuration }
+    const work = {
+      ...planned, ...costs, fromProjectId: sourcesOf(db, id, isEstimate).at(-1) ?? null,
+      statusList: statuses.map((status) => ({ status, count: jobs.filter((job) => job.status === status).length })),
+    }
+    if (!isVisible(ask.caller.rights.invoices)) return work
 
     const invoices = rows.filter((row) => row.isBill)
     const totalInvoiced = sum(invoices, ({ total }) => total)
@@ -86,8 +91,7 @@ export function projectReport(house: House) {
     const totalOperations = toAmount(named + others.reduce((sum, other) => sum + payments.paidOn(other), 0)
       - taken.reduce((sum, { taken }) => sum + taken, 0))
     return {
-      ...planned, ...costs, fromProjectId: sourcesOf(db, id, isEstimate).at(-1) ?? null,
-      statusList: statuses.map((status) => ({ status, count: jobs.filter((job) => job.status === status).length })),
+      ...work,
       grandTotalIncomes: roundMoney(totalInvoiced + totalOperations), totalOperations, totalInvoiced,
       totalPaid: sum(invoices, ({ paid }) => paid),
       totalOverdue: sum(invoices.filter(({ status }) => status === Overdue), ({ total, paid }) => (total ?? 0) - (paid ?? 0)),
