@@ -1,7 +1,9 @@
 import * as v from 'valibot'
+import { isEditable } from './accessRights'
 import type { Client } from './client'
 import { ItemAccess } from './documents/productItem'
 import { flag, id, requiredNumber, text } from './record'
+import type { Section, UserProfile } from './user'
 
 /** Content of a file column. Stored layouts contain these numbers. */
 export enum ImportColumn {
@@ -14,6 +16,14 @@ export enum ImportColumn {
 /** The kinds of lists that can be imported. The label of "productlist" is the text IMP.PRODUCTLIST. */
 export const importKinds = ['productlist', 'clientlist', 'importinvoice', 'importestimate', 'importtransactions'] as const
 export type ImportKind = typeof importKinds[number]
+
+const rightsFor: Record<ImportKind, Section[]> = {
+  productlist: ['items'], clientlist: ['clients'], importinvoice: ['invoices'], importestimate: ['estimates'],
+  importtransactions: ['expenses', 'incomes', 'invoices'],
+}
+/** Returns whether a member may import one of these kinds of lists. */
+export const mayImport = (rights: UserProfile, ...kinds: readonly ImportKind[]) =>
+  kinds.some((kind) => rightsFor[kind].every((section) => isEditable(rights[section])))
 
 /** How a file is imported: which column fills which field. The server detects the separator itself. */
 export const importLayout = v.object({

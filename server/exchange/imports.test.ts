@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { AccessRight } from '../../model/accessRights'
+import { AccessRight, TeamRole } from '../../model/accessRights'
 import { ImportColumn, importColumns, type ImportKind, type ImportPreview } from '../../model/exchange'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
+import { startRights } from '../core/rights'
 import { testHouse } from '../testHouse'
 import { importedRecords } from './importedRecords'
 
@@ -264,6 +265,9 @@ test('members need the right to the records that they import, and can\'t open fi
   for (const kind of ['productlist', 'clientlist', 'importinvoice'] as const) statuses.push((await bring('Name\nBoard', kind, [Name], bob)).status)
   expect(statuses).toEqual([403, 200, 403])
   expect([(await take(id, 'productlist', [Price])).status, (await take(id, 'projectlist' as never, [Name])).status]).toEqual([400, 400])
+  // An accountant may not change clients and items, but brings the statements of the bank.
+  employ(bob, ann, startRights(TeamRole.Accountant))
+  expect((await bring('Date,Name,Amount\n2026-01-02,Fuel,-82.10', 'importtransactions', [Day, Name, Amount], bob)).status).toBe(200)
 })
 
 test('an exported client list can be edited and imported again', async () => {

@@ -1,7 +1,8 @@
 import { join } from 'node:path'
-import { isEditable } from '../../model/accessRights'
 import { ProjectType } from '../../model/documents/projectType'
-import { ImportColumn, importLayout, isComplete, type ImportLayout, type ImportList, type ImportPreview } from '../../model/exchange'
+import {
+  ImportColumn, importKinds, importLayout, isComplete, mayImport, type ImportLayout, type ImportList, type ImportPreview,
+} from '../../model/exchange'
 import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import { isMonthFirst } from '../core/days'
@@ -14,7 +15,7 @@ import type { MemberAsk } from '../core/route'
 import { mostLines } from '../documents/lineStore'
 import { importDocument } from './importDocument'
 import { importedRecords } from './importedRecords'
-import { columnsOf, lineSavers, rightsOf, type Cells } from './lists'
+import { columnsOf, lineSavers, type Cells } from './lists'
 import { firstLines, readList, type Column, type Row } from './listFile'
 
 const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
@@ -34,8 +35,7 @@ export function imports(house: House) {
 
   uploads.heldBy('productlist', {
     find({ caller }, _record, upload) {
-      const { items, clients } = caller.rights
-      if (!(isEditable(items) || isEditable(clients)) || (upload && upload.user !== caller.user)) throw forbidden()
+      if (!mayImport(caller.rights, ...importKinds) || (upload && upload.user !== caller.user)) throw forbidden()
       return {}
     },
     async describe(ask, path) {
@@ -65,7 +65,7 @@ export function imports(house: House) {
   route('POST import/:id', 'user', async (ask) => {
     const { id, path } = fileOf(ask)
     const layout = check(importLayout, ask.body)
-    if (!rightsOf[layout.importType].every((section) => isEditable(ask.caller.rights[section]))) throw forbidden()
+    if (!mayImport(ask.caller.rights, layout.importType)) throw forbidden()
     if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
     const count = await importsInTurn(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
     return () => {

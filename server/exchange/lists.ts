@@ -8,7 +8,6 @@ import { importColumns, ImportColumn, type ImportKind, type ImportLayout } from 
 import { plain } from '../../model/plain'
 import { text } from '../../model/record'
 import { expenseRecord } from '../../model/transactions'
-import type { Section } from '../../model/user'
 import { sql } from '../core/database'
 import { momentIn } from '../core/days'
 import type { House } from '../core/house'
@@ -41,12 +40,6 @@ export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[i
   const { most = as === 'amount' ? 99_999_999.99 : longest(check ?? anyText) } = column
   return places.length ? [{ type, places, instead: instead.flatMap(placesOf), as, most, required, isSigned }] : []
 })
-
-/** The rights that members need to import each kind of file. */
-export const rightsOf: Record<ImportKind, Section[]> = {
-  productlist: ['items'], clientlist: ['clients'], importinvoice: ['invoices'], importestimate: ['estimates'],
-  importtransactions: ['expenses', 'incomes', 'invoices'],
-}
 
 /** The cells of a line by the type of their column. Columns that the file doesn't have are missing. */
 export type Cells = Partial<Record<number, string | number | null>>
