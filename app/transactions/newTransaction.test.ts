@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { clientService } from '../client/clientService'
 import { authPersistence } from '../core/device/authPersistence'
 import { hereAlone } from '../core/http/pageBusiness'
 import { projectService } from '../documents/projectService'
@@ -14,4 +15,15 @@ test.each([
   authPersistence.setUserValue(hereAlone('ExpenseLastClientId'), 3)
   vi.spyOn(projectService, 'getProjectItem').mockResolvedValue(project)
   expect(await placeOf('Expense', request)).toEqual(place)
+})
+
+test.each([
+  [() => Promise.resolve({ id: 3 }), { clientId: 3 }],
+  [() => Promise.resolve({ id: 3, deleted: true }), {}],
+  [() => Promise.reject({ status: 403 }), {}],
+])('without a document, it starts with the last client, if the user can still choose that client: %#', async (getClient, place) => {
+  authPersistence.setUserValue(hereAlone('ExpenseLastProjectId'), '')
+  authPersistence.setUserValue(hereAlone('ExpenseLastClientId'), 3)
+  vi.spyOn(clientService, 'getClient').mockImplementation(getClient)
+  expect(await placeOf('Expense', {})).toEqual(place)
 })

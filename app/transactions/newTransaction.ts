@@ -1,4 +1,5 @@
 import { uploadService } from '../attachments/uploadService'
+import { clientService } from '../client/clientService'
 import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
@@ -29,13 +30,16 @@ declare module '../core/events' {
 }
 
 /**
- * Returns the document and client of a new record: the given ones, otherwise those of the last record, unless that document was deleted.
+ * Returns the document and client of a new record: the given ones, otherwise those of the last record, unless they were deleted or the user
+ * may no longer see them.
  */
 export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
   const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
   const project = projectId ?? last('Project')
   if (!projectId && project && !(await projectService.getProjectItem(project)).id) return { clientId }
-  return { projectId: project, clientId: clientId ?? (project === last('Project') ? last('Client') : undefined) }
+  const client = clientId ?? (project === last('Project') ? last('Client') : undefined)
+  const isGone = !project && client !== clientId && await clientService.getClient(client).then(({ deleted }) => deleted, () => true)
+  return { projectId: project, clientId: isGone ? undefined : client }
 }
 
 /**
