@@ -7,7 +7,7 @@ import { monthOf } from '../../model/dates/monthOf.js'
 function decimalOf(texts, comma) {
   let hasPoint = false
   for (const text of texts) {
-    const [number] = /\d[\d.,]*/.exec(text) ?? ['']
+    const [number] = /\d[\d.,]*/.exec(text.replace(/(?<=\d)[\s'’](?=\d{3})/g, '')) ?? ['']
     const last = Math.max(number.lastIndexOf('.'), number.lastIndexOf(','))
     if (last < 0) continue
     const [sign, other] = number[last] === '.' ? ['.', ','] : [',', '.']
@@ -31,7 +31,7 @@ export function amountReader(texts, { comma }) {
     // Excel's formats for money write a dash for 0.
     if (/^[\p{Sc}\s]*-[\p{Sc}\s]*$/u.test(text)) return 0
     const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
-    const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[(+−–-]?\s*$/u.test(before) && /^\s*(\p{Sc}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
+    const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[(+−–-]?\s*$/u.test(before) && /^\s*(\p{L}{0,3}\p{Sc}\s?\p{L}{0,3}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
     const [whole, cents = '0', more] = (digits ?? '').split(decimal)
     const isWhole = /^\d*$/.test(whole) || (/^\d{1,3}([\s'’.,]\d{3})+$/.test(whole) && !whole.includes(decimal))
     if (!isAmount || !isWhole || more !== undefined || !/^\d*$/.test(cents)) return undefined

@@ -2,8 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { amountReader, dateReader, signsOf } from './columns'
 
 test.each([
-  ['a comma before the cents', ['12,50', '1 234,5', '1.234,50 €', '-3,00', '3,125', '12,-'], false, [12.5, 1234.5, 1234.5, -3, 3.125, 12]],
+  ['a comma before the cents', ['12,50', '1 234,5', '1.234,50 €', '-3,00', '3,125', '12,-', '9,50 $ US'], false, [12.5, 1234.5, 1234.5, -3, 3.125, 12, 9.5]],
   ['a point before the cents', ['$12.50', '1,234.50', '(3.00)', 'CA$ 7', '3,125', '12-', '$(82.10)', '$ (9.00)', '$-', '-   €'], true, [12.5, 1234.5, -3, 7, 3125, -12, -82.1, -9, 0, 0]],
+  ['a point before the cents, where commas are usual', ['1 234.50', "2'500.5"], true, [1234.5, 2500.5]],
   ['only separators of thousands', ['1,234,567', '3,125'], true, [1234567, 3125]],
   ['unclear, where points are usual', ['3,125', '40'], false, [3125, 40]],
   ['unclear, where commas are usual', ['3,125', '40'], true, [3.125, 40]],
