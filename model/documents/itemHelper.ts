@@ -5,7 +5,7 @@ import { convertFromTo } from '../measures/units'
 import { ElementKind } from './elementKind'
 import { itemConstants } from './itemConstants'
 import type { ProductItem } from './productItem'
-import { ItemType, ShoppingItemOp, type ShoppingItem } from './shoppingItem'
+import { ItemType, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
 /** Creates an id for a line that the server has not stored yet, such as "#1". */
@@ -49,6 +49,10 @@ export function convertQuantityWithUnitToPerItem(
   return unitQuantity === 1 ? pieces : Math.ceil(pieces)
 }
 
+/** Returns how many pieces are paid for the typed quantity of a line. */
+export const piecesOf = ({ inputQuantity, unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) =>
+  convertQuantityWithUnitToPerItem(inputQuantity, itemUnitCategory, itemUnit, itemUnitQuantity, unitCategory, unit)
+
 const counted = ['unitCategory', 'unit', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity'] as const
 
 /** Returns whether two versions of a line have the same quantity and units. If so, the number of billed pieces stays the same. */
@@ -56,12 +60,6 @@ export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
   const typed = (line: ShoppingItem) => line.inputQuantity ?? line.customQuantity ?? null
   return typed(a) === typed(b) && counted.every((field) => (a[field] ?? null) === (b[field] ?? null))
 }
-
-/** Lines from a template have its quantity and price beside those that count. If they differ, the latter were typed. */
-export const isQuantityTyped = ({ custom, quantity, customQuantity }: ShoppingItem) =>
-  custom === ShoppingItemOp.Update && (quantity ?? null) !== (customQuantity ?? null)
-export const isPriceTyped = ({ custom, price, customPrice }: ShoppingItem) =>
-  custom === ShoppingItemOp.Update && (price ?? null) !== (customPrice ?? null)
 
 /** Converts pieces to the unit of the line: 4 boards of 8 ft are 32 ft. */
 export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {

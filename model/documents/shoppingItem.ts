@@ -1,5 +1,5 @@
 import type * as v from 'valibot'
-import { amount, flag, id, list, optionalNumber, oneOf, part, quantity, record, requiredText, text } from '../record'
+import { amount, flag, id, list, optionalNumber, oneOf, part, quantity, record, requiredText, text, word } from '../record'
 import { taxRecord } from './tax'
 
 /** Origin of a line: calculated by a template, added by hand, changed by hand, deleted by hand. */
@@ -7,6 +7,10 @@ export enum ShoppingItemOp { Auto = 0, Add = 1, Update = 2, Delete = 3 }
 
 /** Type of a line. Info lines show only a text, across the whole width of the list. */
 export enum ItemType { Item = 1, Task = 2, Element = 3, Info = 4 }
+
+/** What a user can type or choose in a line that a form gives. */
+const typedPart = word(['item', 'quantity', 'price', 'description'])
+export type TypedPart = v.InferOutput<typeof typedPart>
 
 /** A line of a document. With `productId` 0 it is the heading of the section `elementId`. */
 export const shoppingItemRecord = record({
@@ -19,8 +23,8 @@ export const shoppingItemRecord = record({
    * renamed the line or moved it to another section.
    */
   calculatedIn: optionalNumber, calculatedName: text(1024),
-  /** The user has typed the description of a calculated line. */
-  isDescribed: flag,
+  /** The parts of such a line that the user has typed. New answers in the form change all others. */
+  typed: list(typedPart),
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */

@@ -73,18 +73,21 @@ test('a new calculation keeps what was typed; everything else follows the answer
   })
   const stored = (name: string, change: ShoppingItem = {}) => ({ ...given(name, 4, 25), ...change })
   const before = [
-    stored('Board'), stored('Board', { custom: Update, customQuantity: 5 }), stored('Stairs', { custom: Update, customPrice: 30 }),
-    stored('Post', { custom: Update, customName: 'Cedar post', name: 'Cedar post', customPrice: null }),
-    stored('Labor', { custom: Update, description: 'Two people', isDescribed: true }),
-    stored('Sand', { custom: Update, description: '4 bags' }), stored('Railing', { custom: Update, customQuantity: 5, customPrice: 30 }),
+    // The user has moved the second board to the top.
+    stored('Board', { calculatedName: 'Board #2', custom: Update, inputQuantity: 5, customQuantity: 5, typed: ['quantity'] }), stored('Board'),
+    stored('Stairs', { custom: Update, customPrice: 30, typed: ['price'] }),
+    stored('Post', { custom: Update, customName: 'Cedar post', name: 'Cedar post', customPrice: null, typed: ['item'] }),
+    stored('Labor', { custom: Update, description: 'Two people', typed: ['description'] }),
+    stored('Sand', { description: '4 bags' }), stored('Railing', { custom: Update, customPrice: 30, typed: ['price'] }),
     stored('Nails', { custom: Delete }), stored('Gate', { custom: Delete }),
   ].map((line, id) => ({ ...line, id }))
   const names = ['Board', 'Board', 'Nails', 'Stairs', 'Post', 'Labor', 'Sand', 'Stain']
-  const after = mergeLines(before, names.map((name) => ({ ...given(name, 6, 26), description: '6 bags' })))
+  const after = mergeLines(before, names.map((name) =>
+    ({ ...given(name, 6, 26), ...name === 'Sand' && { calculatedName: '#7' }, description: '6 bags' })))
   const text = ({ id, name, customQuantity, customPrice, description }: ShoppingItem) =>
     [id, name, customQuantity, customPrice, description]
   expect(after.map(text)).toEqual([
-    [0, 'Board', 6, 26, '6 bags'], [1, 'Board', 5, 26, '6 bags'], text(before[7]), [2, 'Stairs', 6, 30, '6 bags'],
+    [1, 'Board', 6, 26, '6 bags'], [0, 'Board', 5, 26, '6 bags'], text(before[7]), [2, 'Stairs', 6, 30, '6 bags'],
     [3, 'Cedar post', 6, null, '6 bags'], [4, 'Labor', 6, 26, 'Two people'], [5, 'Sand', 6, 26, '6 bags'],
     [undefined, 'Stain', 6, 26, '6 bags'], text(before[8]),
   ])

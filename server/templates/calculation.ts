@@ -1,9 +1,7 @@
 import * as v from 'valibot'
-import {
-  convertQuantityWithUnitToPerItem, isPriceTyped, isQuantityTyped, isSameQuantity, placeIn,
-} from '../../model/documents/itemHelper'
+import { isSameQuantity, piecesOf, placeIn } from '../../model/documents/itemHelper'
 import { unitPrices, type ProductItem } from '../../model/documents/productItem'
-import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { ItemType, ShoppingItemOp, type ShoppingItem, type TypedPart } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
 import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
@@ -80,46 +78,52 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
   const [unitCategory, unit] = wanted.unitCategory || !value
     ? [wanted.unitCategory, wanted.unit]
     : [value.defaultUnitCategory ?? value.unitCategory, value.defaultUnit ?? value.unit]
-  const pieces = convertQuantityWithUnitToPerItem(
-    wanted.quantity, value?.unitCategory, value?.unit, value?.unitQuantity, unitCategory, unit)
-  const line = {
+  const line: Calculated = {
     typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form), ...!value && { missing: wanted.selector },
     name: wanted.name ?? label, calculatedName: wanted.name ?? wanted.selector, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
-    inputQuantity: wanted.quantity, quantity: pieces, customQuantity: pieces,
-    price: prices[0], customPrice: prices[0],
+    inputQuantity: wanted.quantity, price: prices[0], customPrice: prices[0],
     unitCategory, unit, itemUnitCategory: value?.unitCategory, itemUnit: value?.unit, itemUnitQuantity: value?.unitQuantity,
   }
+  line.quantity = line.customQuantity = piecesOf(line)
   return { line, prices: prices.length ? [Math.min(...prices), Math.max(...prices)] : [] }
 }
 
-const pick = (line: ShoppingItem, fields: readonly (keyof ShoppingItem)[]) =>
-  Object.fromEntries(fields.map((field) => [field, line[field]]))
-const itemFields = [
+type Fields = (keyof ShoppingItem)[]
+const pick = (line: ShoppingItem, fields: Fields) => Object.fromEntries(fields.map((field) => [field, line[field]]))
+const place: Fields = ['custom', 'elementId', 'groupName', 'itemSubGroupLevels']
+const itemFields: Fields = [
   'name', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity',
-] as const
-
-/** Gives a calculated line the item of a stored one, and converts the calculated quantity to pieces of that item. */
-function withItemOf(old: ShoppingItem, line: Calculated): ShoppingItem {
-  const { unitCategory, unit } = line.unitCategory ? line : old
-  const { itemUnitCategory, itemUnit, itemUnitQuantity } = old
-  const quantity = convertQuantityWithUnitToPerItem(line.inputQuantity, itemUnitCategory, itemUnit, itemUnitQuantity, unitCategory, unit)
-  const price = line.missing ? line.price ?? old.price : line.price
-  return { ...line, ...pick(old, itemFields), unitCategory, unit, quantity, customQuantity: quantity, price, customPrice: price }
+]
+const priceFields: Fields = ['price', 'customPrice']
+const unitFields: Fields = ['unitCategory', 'unit']
+/** The fields that stay when the user has typed a part of a line. */
+const typedFields: Record<TypedPart, Fields> = {
+  item: [...itemFields, ...priceFields], quantity: ['inputQuantity', ...unitFields], price: ['customPrice'], description: ['description'],
 }
 
-/** Changes a line as a new calculation says, but keeps what was typed, an item that was chosen for it, and its section. */
-function changed<Line extends ShoppingItem>(old: Line, calculated: Calculated): Line {
-  const line = calculated.missing || old.customName ? withItemOf(old, calculated) : calculated
-  return {
-    ...old, ...line, ...pick(old, ['custom', 'elementId', 'groupName', 'itemSubGroupLevels']),
-    ...old.isDescribed && pick(old, ['description']),
-    ...isPriceTyped(old) && pick(old, ['customPrice']),
-    ...isQuantityTyped(old)
-      ? pick(old, ['customQuantity', 'inputQuantity', 'unitCategory', 'unit'])
-      : isSameQuantity(old, line) && pick(old, ['quantity', 'customQuantity']),
-  }
+/** Changes a line as a new calculation says, but keeps its section, what was typed, and an item that is missing now. */
+function changed<Line extends ShoppingItem>(old: Line, { missing, ...calculated }: Calculated): Line {
+  const typed = old.typed ?? []
+  const kept = [...place, ...typed.flatMap((part) => typedFields[part])]
+  if (missing) kept.push(...itemFields, ...calculated.price == null ? priceFields : [])
+  // If the template names no unit, the quantity is in the unit of the item.
+  if (!calculated.unitCategory && (missing || typed.includes('item'))) kept.push(...unitFields)
+  const line: Line = { ...old, ...calculated, ...pick(old, kept) }
+  const pieces = isSameQuantity(old, line) ? old.customQuantity : piecesOf(line)
+  return { ...line, customQuantity: pieces, ...!typed.includes('quantity') && { quantity: pieces } }
+}
+
+/** Gives lines of the same name different names, so that each one is found again after the user has moved them. */
+function numbered(lines: Calculated[]): Calculated[] {
+  const times = new Map<string, number>()
+  return lines.map((line) => {
+    const name = line.calculatedName ?? ''
+    const time = (times.get(name) ?? 0) + 1
+    times.set(name, time)
+    return time > 1 ? { ...line, calculatedName: `${name} #${time}` } : line
+  })
 }
 
 /**
@@ -128,10 +132,12 @@ function changed<Line extends ShoppingItem>(old: Line, calculated: Calculated): 
  */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: Calculated[]): (Line | ShoppingItem)[] {
   const left = [...before]
-  const merged = calculated.map((line) => {
-    const place = left.findIndex(({ calculatedName }) => calculatedName === line.calculatedName || calculatedName === line.name)
-    if (place < 0) return line
-    const [old] = left.splice(place, 1)
+  const called = (name: Calculated['name']) => left.find(({ calculatedName }) => calculatedName === name)
+  const merged = numbered(calculated).map((line) => {
+    // Older lines store the name that they show.
+    const old = called(line.calculatedName) ?? called(line.name)
+    if (!old) return line
+    left.splice(left.indexOf(old), 1)
     return old.custom === ShoppingItemOp.Delete ? old : changed(old, line)
   })
   // A line that was deleted by hand isn't added again by a later answer.
