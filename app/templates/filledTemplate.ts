@@ -40,10 +40,9 @@ export function filledTemplate({ businessId, home, sent }: Request) {
     }
   }
 
-  /** Loads a template of the catalogue, to fill it in for a document if there is one. The id "element" gives an empty section. */
-  async function fetchTemplate(id: number | string, document = home?.()) {
+  /** Loads a template of the catalogue; the id "element" gives an empty section. */
+  async function fetchTemplate(id: number | string) {
     const template = await formService.getTemplate(id)
-    if (document) template.timeZone = document.timeZone
     if (template.design && template.design.__type !== ElementType.Project) template.design = newDesign(template.design)
     // A new section has no name until the user enters one.
     if (isSection(template.design)) template.design!.children![0].name = null
@@ -52,11 +51,11 @@ export function filledTemplate({ businessId, home, sent }: Request) {
   }
 
   /** Takes a form or section of a document to edit it. It is a copy: the document keeps its answers until the new ones are stored. */
-  function takeElement({ design, timeZone }: Project, elementId: number | string) {
+  function takeElement({ design }: Project, elementId: number | string) {
     const known = getElementById(design, elementId)
     const element = deepClone(known?.__type === ElementType.Section ? known : getFormElementFromId(design, elementId))
     seen = deepClone(element)
-    if (element) view.project = { id: -1, design: element, timeZone }
+    if (element) view.project = { id: -1, design: element }
     recalculate()
   }
 

@@ -60,7 +60,7 @@ export function formController() {
     try {
       await underWait(async () => {
         await loadHome()
-        if (!form.project && quaformId) await fetchTemplate(quaformId, isNewProjectId(projectId) ? undefined : view.home)
+        if (!form.project && quaformId) await fetchTemplate(quaformId)
       })
       view.isLoaded = true
       updateTitle(title(), form.project?.description)
