@@ -26,7 +26,7 @@ async function office() {
 }
 
 test('visitors see the lines for their answers, and nothing is stored', async () => {
-  const { ask } = await office()
+  const { ask, ann } = await office()
   const { data } = await ask('POST calc?projectId=-1', { ...framed(deck), tax: { markup: 50 } })
   expect(data).toMatchObject({ estimatedCost: 72, items: [{ name: 'Board', customQuantity: 4 }, { name: 'Screws', customQuantity: 80 }] })
   expect(data.design.children[0].children[0]).toMatchObject({ name: 'Width', value: 4, propName: 'width' })
@@ -34,6 +34,14 @@ test('visitors see the lines for their answers, and nothing is stored', async ()
   const broken = { ...deck, script: 'local a\naddItem{quantity = a * 2}' }
   expect(await ask('POST calc', framed(broken), { 'accept-language': 'fr' }))
     .toMatchObject({ status: 400, data: { errorMsg: 'Ligne 2: "a" n’a pas de valeur.', line: 2 } })
+
+  // The price can be any of those in a category, but an item that is named has only one.
+  for (const [label, customItemPrice] of [['Post', 20], ['Post cap', 4]]) await ann.ask('POST customItem', { label, customItemPrice, productId: 4 })
+  const sumsFor = async (selector: string) => {
+    const { data } = await ann.ask('POST calc', framed({ ...deck, script: `addItem{selector = '${selector}', quantity = 2}` }))
+    return [data.estimatedCostLow, data.estimatedCostHigh]
+  }
+  expect([await sumsFor('.4'), await sumsFor('post')]).toEqual([[8, 40], [undefined, undefined]])
 })
 
 test('the calculation stops when the page is closed', async () => {
