@@ -83,4 +83,6 @@ async function run({ script, form }) {
 }
 
 parentPort.on('message', async (work) => parentPort.postMessage(await run(work)))
+// The first run also compiles the engine. That takes several times as long as a usual script, and must not count as its time.
+await run({ script: '', form: {} })
 parentPort.postMessage('ready')
