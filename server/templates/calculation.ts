@@ -29,7 +29,8 @@ const lineRecord = record({
   name: written(512), description: written(8192), quantity, price: amount, unitCategory: text(32), unit: text(32),
   selector: written(1024),
 })
-type Wanted = v.InferOutput<typeof lineRecord>
+/** A line that a script has added, or an element of the form, which has a `propName`. */
+type Wanted = v.InferOutput<typeof lineRecord> & Pick<FormElement, 'propName'>
 
 const setRecord = record({ visible: flag, name: written(8192), text: written(65_536), quantity, price: amount })
 /** Elements whose value a script can change. Others, such as pictures and addresses, hold more than a script gets to see. */
@@ -80,7 +81,7 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
     : [value.defaultUnitCategory ?? value.unitCategory, value.defaultUnit ?? value.unit]
   const line: Calculated = {
     typeId: ItemType.Item, custom: ShoppingItemOp.Auto, ...placeIn(form), ...!value && { missing: wanted.selector },
-    name: wanted.name ?? label, calculatedName: wanted.name ?? wanted.selector, description: wanted.description,
+    name: wanted.name ?? label, calculatedName: wanted.propName ?? wanted.name ?? wanted.selector, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
     inputQuantity: wanted.quantity, price: prices[0], customPrice: prices[0],

@@ -162,6 +162,22 @@ test.each<[string, ShoppingItem, string, string[]]>([
   expect(after).toEqual(expected)
 })
 
+test('a price that was typed into a line stays with its item, also if the answers hide another item of the same name or rename this one', async () => {
+  const { ann, create, lines, read } = await office()
+  const { id } = await create({ typeId: ProjectType.Estimate })
+  const item = { __type: ElementType.Item, name: 'Labor', quantity: 1, price: 60, visible: true }
+  const script = `form.labor.visible = form.trips.value > 0
+    form.labor_1.name = 'Labor, ' .. form.trips.value .. ' trips'`
+  const children = [{ __type: ElementType.Numeric, name: 'Trips', visible: true, value: 1 }, item, item]
+  const { data: { element } } = await ann.ask(`POST projectmerge/${id}`, { design: { ...deck, script, children } })
+  for (const [index, customPrice] of [[1, 70], [2, 80]]) {
+    await ann.ask(`PUT shoppingitem?projectId=${id}`, { id: (await read(id)).items[index].id, customPrice })
+  }
+  element.children[0].value = 0
+  await ann.ask(`POST projectmerge/${id}?elementId=${element.id}`, { design: element })
+  expect([await lines(id), (await read(id)).estimatedCost]).toEqual([['Deck', 'Labor, 0 trips 1 Update'], 80])
+})
+
 test('calculated lines can be moved to a section, which can be renamed', async () => {
   const { ann, create, read, lines } = await office()
   const { id } = await create({ typeId: ProjectType.Estimate })
