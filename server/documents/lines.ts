@@ -157,7 +157,8 @@ function calculatedPart(old: ShoppingItem, next: ShoppingItem) {
   const isCounted = isChanged(old, next, 'inputQuantity', 'unit')
   const isTyped: Record<TypedPart, boolean> = {
     item: was('item') || isChanged(old, next, 'productMappingId'),
-    quantity: isCounted ? differs(next.inputQuantity, old.quantity) : was('quantity'),
+    // 20 ft and 22 ft can be the same number of pieces.
+    quantity: isCounted ? !isChanged(old, next, 'customQuantity') || differs(next.customQuantity, old.quantity) : was('quantity'),
     price: isChanged(old, next, 'customPrice') ? differs(next.customPrice, old.price) : was('price'),
     description: was('description') || isChanged(old, next, 'description'),
   }

@@ -138,14 +138,15 @@ const byItem = 'selector = form.wood.value'
 test.each<[string, ShoppingItem, string, string[]]>([
   ['name', { customName: 'Planed boards' }, byItem, ['Planed boards 2 21', 'Planed boards 3 9.5']],
   ['name', { customName: 'Planed boards' }, 'price = #form.wood.value', ['Planed boards 20 5', 'Planed boards 20 4']],
-  ['quantity', { inputQuantity: 40 }, byItem, ['Decking 4 21', 'Decking 5 9.5']],
+  // As many pieces as before, but not of the other boards.
+  ['quantity', { inputQuantity: 23 }, byItem, ['Decking 3 21', 'Decking 3 9.5']],
   // The other answer gives the same price.
   ['price', { customPrice: 21 }, byItem, ['Decking 2 21', 'Decking 3 21']],
 ])('after a new %s was typed into a line, the rest of it follows the answers: %j, %s', async (_, typed, given, expected) => {
   const { ann, create, read } = await office()
   const board = { accessRight: 1, itemUnitDuo: 'length-ft', itemDefaultUnitDuo: 'length-ft' }
   await ann.ask('POST customItem', { ...board, label: 'Pine', customItemPrice: 9.5, unitQuantity: 8 })
-  await ann.ask('POST customItem', { ...board, label: 'Cedar', customItemPrice: 21, unitQuantity: 12 })
+  await ann.ask('POST customItem', { ...board, label: 'Cedar', customItemPrice: 21, unitQuantity: 11 })
   const { id } = await create({ typeId: ProjectType.Estimate })
   const script = `addItem{name = "Decking", quantity = 20, ${given}}`
   const children = [{ __type: ElementType.Text, name: 'Wood', visible: true, value: 'Pine' }]
