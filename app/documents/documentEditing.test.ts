@@ -92,10 +92,10 @@ test('a document that was read anew keeps what was saved during the request', as
 test('if the user has left the document before its preview is ready, nothing is loaded', async () => {
   const { editing, records, saved } = opened()
   const screen = effectScope()
-  const { preview } = screen.run(() => documentSending({ records, saved }, editing, () => {}))!
+  const read = vi.fn()
+  const { preview } = screen.run(() => documentSending({ records, saved }, editing, { readAll: read }, () => {}))!
   let isReady = () => {}
   const pdf = vi.spyOn(sendingService, 'pdf').mockReturnValue(new Promise((done) => { isReady = done }))
-  const read = vi.spyOn(shoppingListService, 'getShoppingItems').mockClear()
   const done = preview()
   await vi.waitFor(() => expect(pdf).toHaveBeenCalled())
   screen.stop()

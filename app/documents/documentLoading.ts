@@ -207,6 +207,8 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     loaded, isReadable, fetchProject, onProjectLoaded,
     /** Loads lines and totals again, after all running saves have ended. */
     fetchShoppingItems: () => beforeChanging(() => fetchProject(undefined, () => {})),
+    /** Loads the document and the records around it with the changes of colleagues. Rejects when that fails. */
+    readAll: () => fetchProject(undefined, () => {}, (failure) => { throw failure }),
     dueDate: () => computeDueDate(records.project, records.invoice, new Date()),
   }
 }

@@ -12,6 +12,7 @@ import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
+import type { DocumentSending } from './documentSending'
 
 declare module '../core/events' {
   interface Events {
@@ -27,7 +28,7 @@ declare module '../core/events' {
 interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
 
 /** Edits notes, contract, signatures and style of a document. */
-export function documentTexts({ records, saved }: SavedDocument, editing: DocumentEditing) {
+export function documentTexts({ records, saved }: SavedDocument, editing: DocumentEditing, { whenSeen }: Pick<DocumentSending, 'whenSeen'>) {
   const allowEditContracts = () => editing.isEditable() && !shell.preview && getUserProfile().allowEditContracts !== false
 
   /** Resolves to true when no signature is missing. Otherwise a client must sign first, and the business may ignore it. */
@@ -81,7 +82,7 @@ export function documentTexts({ records, saved }: SavedDocument, editing: Docume
     },
     async permalink() {
       if (!await confirmSignatureIfMissing(records.project!)) return
-      await editing.whenStored(() => broadcast('show-share', { project: records.project!, showPermalink: true }))
+      await whenSeen(() => broadcast('show-share', { project: records.project!, showPermalink: true }))
     },
     async showTemplateSelector() {
       const project = records.project!

@@ -57,16 +57,16 @@ export function projectBaseController({ baseUrl, loadFlags = {}, activateCallbac
   })
   const status = documentStatus(document, editing, updateEventLog)
   const lines = documentLines({ saved: document, place, editing, status, loading, selectedGroup })
+  const sending = documentSending(document, editing, loading, updateEventLog)
 
   on('open-payments', () => navigateTo(`${baseUrl}/payments/${place.getActiveProjectId()}`))
   onScopeDispose(() => Object.assign(appContext, { activeClientId: undefined, activeProjectId: undefined }))
 
   const base = reactive({
-    ...place, wait, ...history, ...editing, ...payments, ...loading, ...status, ...lines,
+    ...place, wait, ...history, ...editing, ...payments, ...loading, ...status, ...lines, ...sending,
     ...documentParties(document, editing),
-    ...documentSending(document, editing, updateEventLog),
     ...documentSigning(document, editing, updateEventLog),
-    ...documentTexts(document, editing),
+    ...documentTexts(document, editing, sending),
   })
   return Object.assign(records, { base })
 }

@@ -64,7 +64,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   const send = (more: object = {}) => validateLogin(async () => {
     if (!await checkSignature()) return
     if (!await base.ensureStored().catch(showError)) return
-    await base.whenStored(async () => {
+    await base.whenSeen(async () => {
       const email = view.client ? undefined : await base.lastAddress()
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })
     })

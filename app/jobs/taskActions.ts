@@ -105,7 +105,7 @@ export function taskActions(kind: TaskKind) {
 
   const assigneeChanged = () => underWait(base.saveProject).then(base.updateEventLog, showError)
 
-  const invoiceMaker = () => base.whenStored(async () => {
+  const invoiceMaker = () => base.whenRead(async () => {
     const { id, parentProjectId, clientId, propertyId } = project()
     const wanted = id && await newInvoiceWanted(project())
     if (!wanted) return
@@ -131,8 +131,8 @@ export function taskActions(kind: TaskKind) {
   }
 
   const email = () => validateLogin(async () => {
-    // The email can be sent even if something could not be saved.
-    await underWait(base.saveAll).catch(showError)
+    // A colleague may have changed the client. The email can be sent even if something could not be saved or loaded.
+    await underWait(() => base.saveAll().then(base.readAll)).catch(showError)
     const recipient = await underWait(findRecipient).catch(showError)
     if (recipient) broadcast('show-share', {
       ...recipient, project: project(), client: view.client, business: view.showroom, showEmail: true,

@@ -25,7 +25,7 @@ function screen(project: Project) {
   const base = {
     async freeze() { called.push('freeze'); Object.assign(project, { isFrozen: true, status: Status.Sent }) },
     takeSignature: ({ type, imageId, scrubId }: { type: string, imageId: number, scrubId: number }) => called.push(`${type} ${imageId} ${scrubId}`),
-    acceptEstimate: () => called.push('accept'), isReadOnly: () => false, updateEventLog() {}, projectChanged() {}, wait: null, whenStored: (step: () => unknown) => step(),
+    acceptEstimate: () => called.push('accept'), isReadOnly: () => false, updateEventLog() {}, projectChanged() {}, wait: null, whenSeen: (step: () => unknown) => step(),
   } as unknown as SigningBase
   const scope = effectScope()
   scope.run(() => signing({ base, project }))
