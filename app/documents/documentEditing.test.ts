@@ -7,6 +7,7 @@ import { freshPage } from '../core/pageState'
 import { documentEditing } from './documentEditing'
 import { documentRecords, loadedDocument } from './documentRecords'
 import { documentSending } from './documentSending'
+import { documentStatus } from './documentStatus'
 import { invoiceService } from './invoiceService'
 import { shoppingListService } from './lines/shoppingListService'
 import { projectService } from './projectService'
@@ -102,6 +103,17 @@ test('if the user has left the document before its preview is ready, nothing is 
   isReady()
   await done
   expect(read).not.toHaveBeenCalled()
+})
+
+test('if the client has accepted an estimate since the page was loaded, it is only deleted after another question', async () => {
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ ...stored, status: ProjectStatus.Accepted })
+  const remove = vi.spyOn(projectService, 'deleteProject').mockResolvedValue(undefined)
+  const { editing, records, saved } = opened()
+  const { deleteProject } = effectScope().run(() => documentStatus({ records, saved }, editing, () => {}))!
+  const keeps = deleteProject(() => {})
+  await press(-1)
+  await keeps
+  expect(remove).not.toHaveBeenCalled()
 })
 
 test('an empty new estimate is stored before it is printed', async () => {

@@ -22,7 +22,7 @@ import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
 import { documentTitle } from './documentTitle'
-import { automaticStatuses } from './documentVersions'
+import { automaticStatuses, confirmNewStatus } from './documentVersions'
 import { isOutdated, projectService } from './projectService'
 
 declare module '../core/events' {
@@ -150,7 +150,15 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
 
   /** Asks the user, deletes the document, then runs `then`; by default that leaves the screen. */
   const deleteProject = (then: () => unknown = back) => editing.beforeChanging(async () => {
-    const { id, paidAmount, paidOnCreation } = records.project!
+    const seen = records.project!.status
+    try {
+      // A colleague may have sent the document, and the client may have paid it.
+      await underWait(editing.readAnew)
+    } catch (failure) {
+      return showError(failure)
+    }
+    const { id, status, paidAmount, paidOnCreation } = records.project!
+    if (status !== seen && !await confirmNewStatus(status!)) return
     const paid = toAmount(toCents(paidAmount) - toCents(paidOnCreation))
     const confirmMsg = deleteQuestion(documentTitle(records.project!) || res('NO.NAMES')) + (paid ? `<br><br>${sentence('PROJECT.DELETEPAID', money(paid))}` : '')
     if (!await confirmDelete({ confirmMsg })) return
