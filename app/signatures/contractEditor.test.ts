@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import * as errors from '../core/dialogs/errors'
+import { http } from '../core/http/http'
 import { contractEditor } from './contractEditor'
 import { contractService } from './contractService'
 
@@ -19,14 +20,18 @@ test('a document keeps its own contract text, also if the contract could not be 
   await retry!()
   expect(editor).toMatchObject({ id: 7, name: 'Roofs', contract: 'As sent', def: true, isLoading: false })
   expect(editor.isModified()).toBe(false)
+  // Without an edit, the older text of the document doesn't replace that of the business.
+  const put = vi.spyOn(http, 'put').mockResolvedValue({ id: 7 })
+  await editor.save()
+  expect(put.mock.calls.map(([, , query]) => query)).toEqual([{ modified: '' }])
 
   get.mockRejectedValueOnce({ status: 404 })
   const orphan = contractEditor({ project }, done)
   await vi.waitFor(() => expect(orphan.isLoading).toBe(false))
   save.mockResolvedValueOnce({ id: 8 })
   await orphan.save()
-  expect(save.mock.calls[0][0]).toMatchObject({ id: undefined, contract: 'As sent' })
-  expect([project, done.mock.calls.length]).toEqual([{ contractId: 8, contract: 'As sent' }, 1])
+  expect(save.mock.lastCall![0]).toMatchObject({ id: undefined, contract: 'As sent' })
+  expect([project, done.mock.calls.length]).toEqual([{ contractId: 8, contract: 'As sent' }, 2])
 })
 
 test('a contract that could not be saved stays open and is created once, with what was typed since; hide() removes it from the document', async () => {

@@ -13,7 +13,7 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
   const create = recordOnce<Contract>(contractService.saveContract, (contract) => contractService.saveContract(contract))
   const startOf = ({ id, name, contract, def }: Contract) => ({ id: id ?? undefined, name: name ?? '', contract: contract ?? '', def: !!def })
   let known = startOf(project ? { id: project.contractId, contract: project.contract } : given ?? {})
-  const changes = changesSince(known)
+  let changes = changesSince(known)
   const editor = reactive({
     ...known,
     /** The contract of the document is still being loaded. */
@@ -33,6 +33,7 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
       // The contract was deleted. Saving creates a new one with this text.
       known.id = undefined
     }
+    changes = changesSince(known)
     Object.assign(editor, known, { isLoading: false })
   }
   if (project?.contractId) load()
@@ -40,7 +41,7 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
   async function save(def = editor.def) {
     const { id, name, contract } = editor
     const edited = { id, name, contract, def }
-    const update = () => contractService.saveContract(edited, undefined, project ? undefined : Object.keys(changes(edited)))
+    const update = () => contractService.saveContract(edited, undefined, Object.keys(changes(edited)))
     try {
       const stored = await underWait(() => (id ? update() : create(edited)))
       if (project) Object.assign(project, { contractId: stored.id, contract })
