@@ -88,13 +88,15 @@ test('a section can be deleted with its lines or without them', async () => {
   const bathLine = await header(bath)
   const kitchenLine = await header(kitchen)
   await add({ customName: 'Tap', elementId: kitchen.children[0].id })
-  await add({ customName: 'Tub', elementId: bath.id })
+  const tub = await add({ customName: 'Tub', elementId: bath.id })
   await add({ customName: 'Permit' })
   expect(await names()).toEqual(['Permit 4', 'Kitchen 1', 'Tap 2', 'Bath 0', 'Tub 3'])
   await remove(kitchenLine, '&keepItems=true')
   expect(await names()).toEqual(['Tap 2', 'Permit 4', 'Bath 0', 'Tub 3'])
-  await remove(bathLine, '&keepItems=false')
-  expect(await names()).toEqual(['Tap 2', 'Permit 4'])
+  // A colleague has added the shower after the page was loaded.
+  await add({ customName: 'Shower', elementId: bath.id })
+  await remove({ ...bathLine, seenLines: [tub.id] }, '&keepItems=false')
+  expect(await names()).toEqual(['Tap 2', 'Permit 4', 'Shower 5'])
   expect((await read()).design.children).toEqual([])
 })
 

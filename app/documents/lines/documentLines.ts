@@ -179,8 +179,8 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
         project.items!.splice(index, 1)
       }
       selectedGroup.value = null
-      const keepItems = isItemGroup(line) ? !withItems : undefined
-      const remove = () => shoppingListService.removeShoppingItem(place.getActiveProjectId()!, line, keepItems)
+      const [keepItems, seenLines] = isItemGroup(line) ? [!withItems, project.items!.filter((one) => !isTemp(one)).map(({ id }) => id)] : []
+      const remove = () => shoppingListService.removeShoppingItem(place.getActiveProjectId()!, line, keepItems, seenLines)
         .then(() => loading.fetchShoppingItems(), (failure) => {
           showError(failure)
           return loading.fetchProject()

@@ -57,7 +57,7 @@ export const shoppingListService = {
     }))
   },
 
-  /** Removes a line or a section. `keepItems`: the lines of the section stay. */
-  removeShoppingItem: (projectId: Id, line: ShoppingItem, keepItems?: boolean) =>
-    addPromise(http.delete('shoppingitem', line, { projectId, keepItems })),
+  /** Removes a line or a section. `keepItems`: the lines of the section stay; otherwise only those that aren't in `seenLines`. */
+  removeShoppingItem: (projectId: Id, line: ShoppingItem, keepItems?: boolean, seenLines?: ShoppingItem['id'][]) =>
+    addPromise(http.delete('shoppingitem', { ...line, seenLines }, { projectId, keepItems })),
 }
