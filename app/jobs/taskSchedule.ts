@@ -44,7 +44,7 @@ export function taskSchedule({ view, base, state, isJob, isOpen }: TaskActions) 
 
   return {
     entryOptions, createWorkLog,
-    schedule: () => base.whenStored(schedule),
+    schedule: () => base.whenRead(schedule),
     canSchedule: () => isOpen() && canScheduleEvent(),
     scheduleEvent: () => base.whenStored(() => scheduleWork(project(), entryOptions)),
     canScheduleEvent: () => !is(Status.Done) && canScheduleEvent(),
