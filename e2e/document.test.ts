@@ -183,7 +183,7 @@ test('an estimate that a colleague has given to another client is sent and print
   await page.waitForFunction(() => document.title.includes('ann'))
 })
 
-test('dialogs for taxes and dates keep what a colleague changes while they are open', async () => {
+test('dialogs for taxes, dates and the contract keep what a colleague changes', async () => {
   const { page, id, read, ask } = await estimate()
   const change = (fields: object) => ask('PUT', `project/${id}?modified=${Object.keys(fields).join('|')}`, fields)
   await page.getByRole('button', { name: 'Discount' }).click()
@@ -201,6 +201,10 @@ test('dialogs for taxes and dates keep what a colleague changes while they are o
   await page.getByRole('button', { name: 'No', exact: true }).click()
   await expect.poll(async () => (await read()).customType).toBe('Budget')
   expect((await read()).name).toBe('2031')
+
+  await change({ contract: 'We build.' })
+  await page.getByRole('button', { name: 'Add a contract' }).click()
+  await expect.poll(() => page.getByRole('textbox', { name: 'Contract' }).inputValue()).toBe('We build.')
 })
 
 test('a slow response doesn\'t undo changes that were saved after its request', async () => {

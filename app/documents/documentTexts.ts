@@ -28,7 +28,9 @@ declare module '../core/events' {
 interface SignatureCheck { newStatus?: ProjectStatus | null, isPayment?: boolean }
 
 /** Edits notes, contract, signatures and style of a document. */
-export function documentTexts({ records, saved }: SavedDocument, editing: DocumentEditing, { whenSeen }: Pick<DocumentSending, 'whenSeen'>) {
+export function documentTexts(
+  { records, saved }: SavedDocument, editing: DocumentEditing, { whenRead, whenSeen }: Pick<DocumentSending, 'whenRead' | 'whenSeen'>,
+) {
   const allowEditContracts = () => editing.isEditable() && !shell.preview && getUserProfile().allowEditContracts !== false
 
   /** Resolves to true when no signature is missing. Otherwise a client must sign first, and the business may ignore it. */
@@ -68,7 +70,10 @@ export function documentTexts({ records, saved }: SavedDocument, editing: Docume
     allowEditContracts, confirmSignatureIfMissing, editDescription,
     async enableContract() {
       if (!allowEditContracts() || records.project!.enableContract) return
-      if (await question('show-contract', { project: records.project! })) await editing.projectChanged()
+      // The user edits the text as it is stored: the save replaces all of it.
+      await whenRead(async () => {
+        if (await question('show-contract', { project: records.project! })) await editing.projectChanged()
+      })
     },
     enableSignature() {
       const project = records.project!
