@@ -116,6 +116,19 @@ test('if the client has accepted an estimate since the page was loaded, it is on
   expect(remove).not.toHaveBeenCalled()
 })
 
+test.each<[string, Partial<Project>, number]>([
+  ['it has another assignee', { assignee: 3 }, 1], ['it was paid', { paidAmount: 50 }, 0], ['its notes are new', { description: 'Porch' }, 0],
+])('a reminder is sent only if the page shows what matters to the client: %s', async (_, change, times) => {
+  const { editing, records, saved } = opened()
+  const readAll = async () => saved.take(change)
+  const { whenSeen } = effectScope().run(() => documentSending({ records, saved }, editing, { readAll }, () => {}))!
+  const send = vi.fn()
+  const done = whenSeen(send)
+  if (!times) await press(0)
+  await done
+  expect(send).toHaveBeenCalledTimes(times)
+})
+
 test('an empty new estimate is stored before it is printed', async () => {
   vi.spyOn(projectService, 'createProject').mockResolvedValue({ ...stored, id: 8 })
   const { editing, project } = opened({ id: 'new-estimate' })

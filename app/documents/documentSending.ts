@@ -117,10 +117,10 @@ export function documentSending(
   on('upload-pdf', () => { track('pdf'); pdf() })
   on('preview', () => { track('preview'); preview() })
 
-  /** Returns what a client agrees to, to notice changes by colleagues. */
+  /** Returns what a client agrees to and has paid, to notice changes by colleagues and payments. */
   function agreed() {
-    const { estimatedCostWithTax, clientId, description, contract } = records.project!
-    return JSON.stringify([toCents(estimatedCostWithTax), clientId ?? null, description || null, contract || null])
+    const { estimatedCostWithTax, paidAmount, clientId, description, contract } = records.project!
+    return JSON.stringify([toCents(estimatedCostWithTax), toCents(paidAmount), clientId ?? null, description || null, contract || null])
   }
 
   /**
