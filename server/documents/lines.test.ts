@@ -24,6 +24,9 @@ test('other lines move when a line is inserted or moved', async () => {
   expect(await names()).toEqual(['a 0', 'c 1', 'b 2'])
   await change({ ...b, order: 0 })
   expect(await names()).toEqual(['b 0', 'a 1', 'c 2'])
+  // A page that doesn't show c yet moves b behind a.
+  await change({ ...b, order: 1 }, `&after=${a.id}`)
+  expect(await names()).toEqual(['a 1', 'b 2', 'c 3'])
   expect((await read()).estimatedCost).toBe(20)
   // The page repeats a request if its answer got lost.
   for (const _ of ['first', 'again']) expect((await remove({ id: a.id })).status).toBe(200)

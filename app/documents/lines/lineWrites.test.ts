@@ -11,14 +11,25 @@ import { projectService } from '../projectService'
 import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
+/** The writes of a document with the lines 1 and 2. */
+function opened(fetchProject = vi.fn()) {
+  const means = {
+    saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
+    editing: { linesAreStoredBy() {}, changeNextVersion: async () => false }, status: { beginWork() {} }, loading: { fetchProject },
+  }
+  return effectScope().run(() => lineWrites(means as unknown as LineMeans))!
+}
+
+test('a moved line names the line before it: the server may have others between them, which the page doesn\'t show yet', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockResolvedValue({})
+  opened().typeInto(2, { order: 1 })
+  await vi.waitFor(() => expect(update.mock.calls).toEqual([[7, { id: 2, order: 1 }, undefined, 1]]))
+})
+
 test('a refused price is undone if the user cancels the retry, but not if another message replaces the question', async () => {
   const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockRejectedValue({ status: 500 })
   const fetchProject = vi.fn()
-  const means = {
-    saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
-    editing: { linesAreStoredBy() {}, changeNextVersion: async () => false }, loading: { fetchProject },
-  }
-  const lines = effectScope().run(() => lineWrites(means as unknown as LineMeans))!
+  const lines = opened(fetchProject)
   const change = async (line: ShoppingItem) => {
     update.mockClear()
     lines.typeInto(line.id, line)
