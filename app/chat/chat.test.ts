@@ -21,7 +21,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-const open = (options = {}) => effectScope().run(() => chatController({ userId: 3, ...options }))!
+const open = (options = {}, scope = effectScope()) => scope.run(() => chatController({ userId: 3, ...options }))!
 
 test('messages of others are marked as read once, after two seconds, but not while the page is in the background; own messages never', async () => {
   vi.stubGlobal('document', { hidden: true })
@@ -125,4 +125,18 @@ test('the channel of a client is created before messages can be written', async 
   expect([view.ready, create.mock.lastCall, vi.mocked(chatMessages.getMessages).mock.lastCall]).toEqual([
     true, [{ name: 'Client: Roy', clientId: 4, projectId: undefined }], [expect.objectContaining({ channelId: 9 })],
   ])
+})
+
+test('a closed chat marks no messages as read, even if responses arrive late', async () => {
+  const late = <T>(answer: T) => () => new Promise<T>((done) => { setTimeout(() => done(answer), 3000) })
+  vi.spyOn(chatMessages, 'postMessage').mockImplementation(late(undefined))
+  vi.spyOn(chatService, 'createChannel').mockImplementation(late({ channelId: 9, channelName: '' }))
+  const scope = effectScope()
+  open({ userId: undefined, clientId: 4 }, scope)
+  const view = open({}, scope)
+  view.message.msg = 'Bye.'
+  view.message.send()
+  scope.stop()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([vi.mocked(chatMessages.markAsReadOn).mock.calls, vi.getTimerCount()]).toEqual([[], 0])
 })

@@ -13,6 +13,7 @@ export function newestOnly() {
     const mine = ++newest
     return () => mine === newest
   }
-  if (getCurrentScope()) onScopeDispose(ask)
+  // NaN equals no number, so later requests of a closed screen are ignored, too.
+  if (getCurrentScope()) onScopeDispose(() => { newest = NaN })
   return ask
 }
