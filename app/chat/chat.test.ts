@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatMessage } from '../../model/chat'
 import { endPopup, popup } from '../core/dialogs/messages'
+import { freshPage } from '../core/pageState'
 import { chatController } from './chatController'
 import { chatMessages, chatService } from './chatService'
 
@@ -112,6 +113,32 @@ test('a message is shown at once; if sending fails, it returns to the input, and
     await view.message.send()
   }
   expect(new Set(post.mock.calls.slice(-3).map(([, requestKey]) => requestKey)).size).toBe(3)
+})
+
+test('no message is lost if its chat or the whole page is closed while it is being sent', async () => {
+  let lose = (_: unknown) => {}
+  const post = vi.spyOn(chatMessages, 'postMessage').mockImplementation(() => new Promise((_, fail) => { lose = fail }))
+  const send = (msg: string) => {
+    const { message } = open()
+    message.msg = msg
+    message.send()
+    return vi.advanceTimersByTimeAsync(0)
+  }
+  await send('Ten minutes late.')
+  const { message } = open()
+  expect(message.msg, 'the message is still being sent').toBe('')
+  lose({ status: -1 })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(message.msg).toBe('Ten minutes late.')
+
+  await send('On my way.')
+  freshPage()
+  const { message: found } = open()
+  expect(found.msg).toBe('On my way.')
+  found.send()
+  await vi.advanceTimersByTimeAsync(0)
+  const [first, second] = post.mock.calls.slice(-2).map(([, requestKey]) => requestKey)
+  expect(second).toBe(first)
 })
 
 test('the channel of a client is created before messages can be written', async () => {
