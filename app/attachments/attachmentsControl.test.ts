@@ -52,6 +52,14 @@ test('photos of the gallery are added one by one; a retry continues with the pho
   expect(sent).toMatchObject([1, 2, 2, 3].map((sourceUploadId) => ({ refId: 7, sourceUploadId, convert: 1 })))
 })
 
+test('a picture is turned only once if the response is lost and the user tries again', async () => {
+  const put = vi.spyOn(http, 'put').mockRejectedValueOnce(lost).mockResolvedValue(undefined)
+  const control = attachmentsControl({ type: 'project', id: 7, images: [{ imageId: 1 }] })
+  for (const _again of [1, 2, 3]) await control.turn({ imageId: 1 })
+  const keys = put.mock.calls.map(([, , query]) => (query as { requestKey: string }).requestKey)
+  expect([keys[1] === keys[0], keys[2] === keys[1]]).toEqual([true, false])
+})
+
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {
   let refId: number | undefined
   post.mockResolvedValueOnce({ id: 11 }).mockResolvedValueOnce({ id: 12 })

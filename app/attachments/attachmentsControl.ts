@@ -4,7 +4,7 @@ import { showError } from '../core/dialogs/errors'
 import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
-import { randomKey } from '../core/records/createOnce'
+import { createOnce, randomKey } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import { turns } from '../images/pictureAddress'
 import { scrubService } from '../images/scrubService'
@@ -43,6 +43,7 @@ export type AttachmentsControl = ReturnType<typeof attachmentsControl>
  * const control = attachmentsControl(() => ({ type: 'expense', id: expense.id, images: expense.images }))
  */
 export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { beforeChange, open, added }: Options = {}) {
+  const turnOnce = createOnce()
   const find = ({ images }: AttachmentOwner, { imageId }: Attachment) => images.findIndex((image) => image.imageId === imageId)
 
   async function ownerToChange() {
@@ -143,7 +144,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
 
     /** Rotates a picture by 90 degrees to the right. */
     turn: (attachment: Attachment) => changeOne(attachment, async ({ imageId }, { id }) => {
-      await underWait(() => uploadService.uploadTransform(imageId!, { rotation: 90 }, id))
+      await underWait(() => turnOnce((requestKey) => uploadService.uploadTransform(imageId!, { rotation: 90 }, id, requestKey), imageId))
       turns[imageId!] = (turns[imageId!] ?? 1) + 1
     }),
 

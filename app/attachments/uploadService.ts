@@ -63,8 +63,8 @@ export const uploadService = {
   // For visitors with a link, `projectId` is the share id, which gives them the right to change the record.
   updateUpload: (id: number, changes: Pick<Attachment, 'comment'>, projectId?: Attachment['projectId']) =>
     http.put<void>(`upload/${id}`, changes, { projectId }),
-  uploadTransform: (id: number, transform: { rotation: number }, projectId?: Attachment['projectId']) =>
-    http.put<void>(`uploadtransform/${id}`, transform, { projectId }),
+  uploadTransform: (id: number, transform: { rotation: number }, projectId?: Attachment['projectId'], requestKey?: string) =>
+    http.put<void>(`uploadtransform/${id}`, transform, { projectId, requestKey }),
   deleteProjectImage: (id: number, projectId?: Attachment['projectId']) => http.delete<void>(`upload/${id}`, undefined, { projectId }),
 
   getPhotos: (query: PhotoQuery) => http.get<{ photos: Attachment[] } | undefined>('photos', query),
