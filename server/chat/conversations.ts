@@ -121,7 +121,8 @@ export function conversations(house: House) {
   route('POST conversations', 'user', (ask) => {
     const { caller: { user, workspace } } = ask
     const { name, clientId, projectId, forceNew } = check(querySchema, ask.query)
-    if (clientId) clients.member(ask, clientId)
+    // Everybody who may see a document can talk about it. Employees often don't see the whole record of its client.
+    if (clientId && !projectId) clients.member(ask, clientId)
     if (projectId && !documents.isOwn(ask, documents.read(ask, projectId).id)) throw notFound()
     const about = projectId ? sql`projectId = ${projectId}` : sql`clientId = ${clientId} and projectId is null`
     const [known] = forceNew || !(clientId || projectId) ? [] : channels.find(sql`workspace = ${workspace} and ${about}`)
