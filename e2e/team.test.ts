@@ -52,6 +52,11 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   const theirs = await openIn(await member(phone, { email: kim, ProjectTab: 'all' }), '/jobs')
   await theirs.getByRole('main').getByText('Replace exhaust fan').click()
   await theirs.getByText('77 Armstrong Street').first().waitFor()
+  // The private notes about the client are not for this member.
+  await theirs.getByRole('button', { name: /^Focus/ }).first().click()
+  await theirs.getByRole('tab', { name: 'Notes' }).click()
+  await theirs.getByText('Select a Client').waitFor()
+  await theirs.getByRole('button', { name: 'Close' }).last().click()
   await theirs.getByRole('button', { name: 'In Progress' }).click()
   await theirs.getByRole('button', { name: 'Clock-in' }).waitFor()
   await theirs.getByRole('button', { name: 'Done' }).click()
