@@ -59,6 +59,19 @@ test('drawings on photos of an estimate are made with keys and a finger, and sho
     return ['img', 'canvas'].map((part) => frame!.querySelector(part)!.clientWidth)
   })).toEqual([90, 90])
   expect(await page.locator('.document .qv-attachment').count()).toBe(3)
+
+  // Pictures that a bad connection has cut off appear when it is back.
+  const isShown = () => page.locator('.document .qv-attachment img').first().evaluate((image: HTMLImageElement) => image.complete && !!image.naturalWidth)
+  await page.route('**/uploads/*', (route) => route.abort())
+  const missing = page.waitForEvent('requestfailed', (request) => request.url().includes('/uploads/'))
+  await page.reload()
+  await missing
+  await drawn.waitFor({ state: 'detached' })
+  expect(await isShown()).toBe(false)
+  await page.unroute('**/uploads/*')
+  await page.context().setOffline(true)
+  await page.context().setOffline(false)
+  await expect.poll(isShown).toBe(true)
 })
 
 test('a document that has only a file can get pictures later, and lose the file', async () => {

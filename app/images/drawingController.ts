@@ -83,7 +83,6 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
   // When a picture is rotated, the server rotates its drawing, too.
   watch(() => [picture.scrubId, turns[picture.imageId ?? 0]], load, { immediate: true })
 
-  on('back-online', () => { if (state.value === 'failed') load() })
   on('drawing-saved', ({ scrubId, drawing: saved }) => {
     if (scrubId === picture.scrubId && drawing.value === stored) drawing.value = stored = saved
   })
