@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatMessage } from '../../model/chat'
 import { endPopup, popup } from '../core/dialogs/messages'
+import { http } from '../core/http/http'
 import { freshPage } from '../core/pageState'
 import { chatController } from './chatController'
-import { chatMessages, chatService } from './chatService'
+import { chatMessages, chatService, noteMessages } from './chatService'
 
 vi.mock('../core/http/userId', () => ({ fetchUserId: async () => '7' }))
 
@@ -113,6 +114,12 @@ test('a message is shown at once; if sending fails, it returns to the input, and
     await view.message.send()
   }
   expect(new Set(post.mock.calls.slice(-3).map(([, requestKey]) => requestKey)).size).toBe(3)
+})
+
+test('a message without a response is sent once more, with the same key; a refused one is not', async () => {
+  const send = vi.spyOn(http, 'send').mockRejectedValueOnce({ status: -1 }).mockRejectedValue({ status: 400 })
+  await expect(noteMessages.postMessage({ msg: 'OK' }, 'key')).rejects.toEqual({ status: 400 })
+  expect(send.mock.calls.map(([{ query }]) => query)).toEqual(Array(2).fill({ requestKey: 'key' }))
 })
 
 test('no message is lost if its chat or the whole page is closed while it is being sent', async () => {
