@@ -16,6 +16,7 @@ const note = (msg: string, userId: number) =>
 beforeEach(() => {
   vi.clearAllMocks()
   vi.useFakeTimers()
+  freshPage()
   stored = []
   stored.push(note('Can you come on Monday?', 3), note('Yes.', 7))
   vi.spyOn(chatMessages, 'getMessages').mockImplementation(async () => ({ msgs: structuredClone(stored) }))
@@ -87,8 +88,9 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   let arrive = () => {}
   post.mockReturnValueOnce(new Promise<void>((done) => { arrive = done }))
   for (const msg of ['First', 'Second']) {
-    view.message.msg = msg
-    view.message.send()
+    const { message } = open()
+    message.msg = msg
+    message.send()
   }
   await vi.advanceTimersByTimeAsync(0)
   expect(texts()).toEqual(['First'])
