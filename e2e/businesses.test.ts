@@ -70,6 +70,12 @@ test('a second business is created in the settings and opened, while another tab
   await second.goto(`/clients?business=${id}`)
   await second.getByText('Adaeze Okafor').waitFor()
   expect(new URL(second.url()).search).toBe('')
+  // On a device where the user isn't signed in, the same link asks for that first.
+  const elsewhere = await open(`/clients?business=${id}`, phone)
+  await elsewhere.getByLabel('Email').fill(email)
+  await elsewhere.getByLabel('Password').fill(password)
+  await elsewhere.getByRole('dialog').getByRole('button', { name: 'Sign In', exact: true }).click()
+  await elsewhere.getByText('Adaeze Okafor').waitFor()
 
   await ask('POST', 'client', { name: 'A tenant' })
   await second.goto('/settings/business')

@@ -39,6 +39,8 @@ const links: DeepLink[] = [
     // With a password, users must press "Sign In" themselves: a stranger's link could sign them in to the stranger's account.
     open: ({ autoSignIn: email, provider, password }) => broadcast('show-log-in', { auto: !password, email, provider, password }),
   },
+  // The link leads to a page for members.
+  { needs: ['signInFor'], open: ({ signInFor: returnUrl }) => broadcast('show-log-in', { returnUrl }) },
   // The sign-in with an external provider has failed.
   { needs: ['error'], open: ({ error }) => broadcast('show-log-in', { error }) },
   { needs: ['focusType', 'focusId'], open: ({ focusType, focusId }) => openFocusFromType(focusType, focusId) },
