@@ -52,6 +52,10 @@ test.each([
   ['5 pi 6 po', 'ft', 5.5],
   ['5 pieds 6 pouces', 'ft', 5.5],
   ['5 pies 6 pulgadas', 'ft', 5.5],
+  // Metres and centimetres
+  ['3m20', 'm', 3.2],
+  ['2 m 05 * 2', 'm', 4.1],
+  ['3m20 * 2m', 'm2', 6.4],
   // Numbers without a unit take the one of a neighbour
   ['1m', 'ft', 3.2806],
   ['12 in', 'ft', 1],

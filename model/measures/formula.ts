@@ -28,7 +28,7 @@ const partPattern = (unit: string) =>
   new RegExp(String.raw`( *)(?:(\/) *(${number})|([-+*]?) *(${number})(?:\/(${number}))?)(?: *(${unit}))?`, 'g')
 const plainParts = partPattern('[a-df-wyz\'"]+')
 /** In an area, 5ft2 means 5 square feet; in a length, it means 5' 2". */
-const spatialParts = partPattern('(?:m|ft|in|y)[23]|[a-df-wyz\'"]+')
+const spatialParts = partPattern('(?:m|ft|in|y)[23](?!\\d)|[a-df-wyz\'"]+')
 
 const isFoot = (unit?: string) => converter(unit, 'length')?.to === meterToFoot
 const isInch = (unit?: string) => converter(unit, 'length')?.to === meterToInch
@@ -93,12 +93,13 @@ function readParts(typed: string, category?: string) {
   return parts
 }
 
-/** Adds missing units to a length: 5' 6 1/2 becomes 5' 6" 1/2", and 3 1/2 becomes 3" 1/2. */
+/** Adds missing units to a length: 5' 6 1/2 becomes 5' 6" 1/2", 3 1/2 becomes 3" 1/2, and 3m20 becomes 3m 20cm. */
 function fillIn(length: Part[], unit: string, readsInches: boolean) {
   let hasFeet = false
   length.forEach((part, index) => {
     const isInches = hasFeet || (part.isFraction && isInch(length[index - 1]?.unit)) || (readsInches && length[index + 1]?.isApart)
     if (!part.unit && isInches) Object.assign(part, { unit: '"', isMarked: hasFeet || !part.isFraction })
+    if (length[index - 1]?.unit === 'm') part.unit ||= 'cm'
     hasFeet ||= isFoot(part.unit)
   })
   if (!length.some((part) => part.unit)) return
