@@ -1,6 +1,6 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { mailsTo, newAccount, open, openIn, password, person, phone, tokensOf } from './browser'
+import { asker, mailsTo, newAccount, open, openIn, password, person, phone, tokensOf } from './browser'
 
 async function signIn(page: Page, email: string, secret = password) {
   const dialog = page.getByRole('dialog', { name: 'Sign In' })
@@ -78,6 +78,15 @@ test('a user who has forgotten the password gets a mail, chooses a new password 
   await signIn(page, email, 'Brush-and-ladder-8')
   await page.getByRole('button', { name: 'Menu' }).tap()
   await headerOf(page).getByText(email).waitFor()
+})
+
+test('a user who isn\'t signed in can do that on the page of a record, and then sees it', async () => {
+  const email = await newAccount('maya')
+  const { id } = await (await asker(email))('POST', 'client', { name: 'Adaeze Okafor' })
+  const page = await open(`/client/${id}`, phone)
+  await page.getByRole('main').getByRole('button', { name: 'Sign In' }).tap()
+  await signIn(page, email)
+  await page.getByRole('heading', { name: 'Adaeze Okafor' }).waitFor()
 })
 
 test('two users of one browser see no data of each other, in any tab', async () => {

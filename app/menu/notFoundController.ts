@@ -3,8 +3,9 @@ import { on } from '../core/events'
 import { backHome, navigateTo } from '../core/navigation/navigation'
 import { router } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
+import { validateLogin } from '../core/user/signedIn'
 
-/** Controller of the page "not found". If the address is known, the user can open it again. */
+/** Controller of the page "not found". If the address is known, the user can open it again, also after signing in. */
 export function notFoundController() {
   const { url, banned, forbidden, deleted } = router.currentRoute.value.query
   const retry = () => navigateTo(String(url ?? '/'), {})
@@ -14,5 +15,6 @@ export function notFoundController() {
   if (toast.lostConnection) hideToast()
   console.error(`Unable to load url: ${url}`)
   if (url) on('refresh', retry)
-  return { url, isBanned: banned === 'true', isForbidden: forbidden === 'true', isDeleted: deleted === 'true', retry }
+  const signIn = () => validateLogin(retry, { returnUrl: String(url) })
+  return { url, signIn, isBanned: banned === 'true', isForbidden: forbidden === 'true', isDeleted: deleted === 'true', retry }
 }
