@@ -21,7 +21,7 @@ function show(control: Component, start: number, props: object) {
 
 test.each<[string, object, number, string]>([
   ["5' 6 1/2", {}, 1.6891, '5\' 6 1/2"'],
-  ['5 6', {}, 1.9558, '6\' 5"'],
+  ['5 8', {}, 1.7272, '5\' 8"'],
   ['abc', {}, 0, "0'"],
   ['5/0', {}, 1.6764, '5\' 6"'],
   ["5' 6 1/16", {}, 1.67799, "5' 6 1/16"],
