@@ -12,9 +12,9 @@ test('a response changes the address only while the screen of the record is show
     return false
   })
   const gone = { status: 404, config: { url: 'client/7' } }
-  const get = async (id: number) => (id === 7 ? Promise.reject(gone) : { id })
+  const get = async (id: number) => (id === 7 ? Promise.reject(gone) : id === 6 ? undefined : { id })
   const service = { get, create: async () => ({ id: 8 }), update: async () => ({}) }
-  for (const [id, way] of [[7, '/404'], [undefined, '/client/8'], [9, '/clients']] as const) {
+  for (const [id, way] of [[7, '/404'], [6, '/404'], [undefined, '/client/8'], [9, '/clients']] as const) {
     for (const isLeft of [false, true]) {
       const scope = effectScope()
       const record = scope.run(() => {

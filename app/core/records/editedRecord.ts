@@ -68,7 +68,10 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   async function load() {
     const known = record.value?.id ?? id
     try {
-      if (known) arrive(await underWait(() => service.get(known, query)))
+      const found = known && await underWait(() => service.get(known, query))
+      if (found) arrive(found)
+      // The response is empty if the user isn't signed in.
+      else if (known) refused({ status: 404 })
       else if (draft) await underWait(() => create({}, draft))
     } catch (failure) {
       refused(failure)
