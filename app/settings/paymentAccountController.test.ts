@@ -53,6 +53,16 @@ test('if clients pay in another currency, the user gets the same currency', asyn
     .toEqual([['user', { currency: 'EUR' }], [{ merchantCurrency: 'EUR' }], 'EUR'])
 })
 
+test('saving something else keeps the currency that was chosen meanwhile in another tab', async () => {
+  vi.mocked(settingsService.getSettings).mockResolvedValue({ id: 1, owner: true, merchantCurrency: 'USD' })
+  const put = vi.spyOn(http, 'put').mockResolvedValue({ merchantCurrency: 'CAD' })
+  const { view } = await open()
+  view.business!.merchantPhone = '613 555-0100'
+  view.save()
+  await settled()
+  expect(put.mock.calls.map(([, body]) => body)).toEqual([{ merchantPhone: '613 555-0100' }, { currency: 'CAD' }])
+})
+
 test('an account that could not be loaded cannot be saved, and a failed unlinking restores the link', async () => {
   vi.mocked(taxService.getTax).mockRejectedValueOnce({ status: 500, data: { errorMsg: 'Busy' } })
   const { view } = await open()

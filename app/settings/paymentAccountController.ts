@@ -26,8 +26,10 @@ const links: Record<AccountKind, { question: TextKey, empty: Partial<OwnBusiness
 /** Controller for online payments: the accounts of the business, and the card payments of its estimates and invoices. */
 export function paymentAccountController(back: () => void) {
   let appliesToAll = false
+  /** The business has no currency yet. The next save stores the shown one, which is that of the user. */
+  let lacksCurrency = false
   const business = savedRecord<OwnBusiness>({
-    update: (record, modified) => settingsService.setSettings(pick(record, [...modified, 'merchantCurrency'])),
+    update: (record, modified) => settingsService.setSettings(pick(record, lacksCurrency ? [...modified, 'merchantCurrency'] : modified)),
   })
   const tax = savedRecord<Tax & { id?: number }>({ update: (record, modified) => taxService.setTax(pick(record, modified), appliesToAll) })
   const state = reactive({ business: business.record, tax: tax.record, failure: '' })
@@ -36,6 +38,7 @@ export function paymentAccountController(back: () => void) {
     state.failure = ''
     try {
       const [found, foundTax] = await underWait(() => Promise.all([settingsService.getSettings(), taxService.getTax()]))
+      lacksCurrency = !found.merchantCurrency
       business.take({ ...found, merchantCurrency: found.merchantCurrency ?? userService.getCurrency().code })
       tax.take(foundTax)
     } catch (failure) {
@@ -64,8 +67,8 @@ export function paymentAccountController(back: () => void) {
     try {
       await underWait(async () => {
         await tax.save()
-        await followCurrency(state.business!.merchantCurrency)
         await business.save()
+        await followCurrency(state.business!.merchantCurrency)
       })
     } catch (failure) {
       return showError(failure)
