@@ -147,6 +147,8 @@ test('a lost password can be replaced once by the link in the mail, which ends a
 
   const choose = (password: string, again = password) => ask(`POST ${link}`, { password, again })
   expect(await choose('new password', 'other')).toMatchObject({ status: 400, data: expect.stringContaining('pas identiques') })
+  // A second press on "Save" gives the same response.
+  expect((await Promise.all(Array.from({ length: 2 }, () => choose('new password')))).map(({ status }) => status)).toEqual([200, 200])
   expect((await choose('new password')).status).toBe(200)
   expect((await choose('once more')).status).toBe(410)
   // The invalid key is refused before the password is checked.

@@ -1,8 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto'
 import { sql, type Database } from './database'
 
-/** What a token is for. `entry` is the access token of a sign-in with another provider, which has no refresh token yet. */
-type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'payments' | 'accounting' | 'print'
+/**
+ * What a token is for. `entry` is the access token of a sign-in with another provider, which has no refresh token yet. `chosen` is a
+ * `password` token with which a new password was set.
+ */
+type Purpose = 'access' | 'entry' | 'refresh' | 'password' | 'chosen' | 'payments' | 'accounting' | 'print'
 
 export const newSecret = () => randomBytes(32).toString('base64url')
 export const hashOf = (secret: string) => createHash('sha256').update(secret).digest('base64url')
