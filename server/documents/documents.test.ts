@@ -82,6 +82,17 @@ test('sending a document freezes it, editing creates a new version, and the old 
   expect(await visit()).toMatchObject({ isReplaced: true, isBeingChanged: false, nextShareId: null })
 })
 
+test('an estimate stays in its project when a member edits it who may not see projects', async () => {
+  const { ann, person, employ, create, read } = await contractor()
+  const bob = await person('bob@example.com')
+  employ(bob, ann, { estimates: 1, projects: 2 })
+  const { id: parentProjectId } = await create({ typeId: ProjectType.Project, name: 'House' })
+  const { id } = await create({ parentProjectId, items: lines })
+  await ann.ask('POST share', { action: 4, id })
+  await bob.ask('POST project?overwrite=1', { id, status: ProjectStatus.Pending })
+  expect(await read(id)).toMatchObject({ isFrozen: false, parentProjectId })
+})
+
 test('document numbers are unique; an estimate and the invoice made from it name each other in their histories', async () => {
   const { ann, create, read, events } = await contractor()
   const first = await create({ name: '2030', items: lines })

@@ -10,7 +10,7 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
 import { freeWithLines } from './billedEntries'
 import { refuseBilledAnew } from './billedWork'
-import { notesOfBoth, outdated, type StoredDocument } from './documentStore'
+import { differs, notesOfBoth, outdated, type StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
 import { addLines, contentOf, uploadTypes } from './newDocument'
 
@@ -52,9 +52,12 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
   const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
   addLines(house, ask, old.id, items.map((line) => ({ ...line, entries: entries.get(String(line.id)) })))
+  // Unchanged references stay, also to a project or an appointment that the caller may not see.
+  const references = Object.entries(documents.ownReferences(ask, sent))
+    .filter(([field]) => field in sent && differs(sent[field as keyof Project], old[field as keyof Project]))
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...notesOfBoth(ask, old, sent), ...hidesPrices(ask, old) && storedPrices(old),
-    ...documents.ownReferences(ask, { ...old, ...sent }),
+    ...Object.fromEntries(references),
     name: old.name, signContractor: old.signContractor, signClient: null,
     status, isFrozen: false,
   })
