@@ -82,6 +82,16 @@ test('sending a document freezes it, editing creates a new version, and the old 
   expect(await visit()).toMatchObject({ isReplaced: true, isBeingChanged: false, nextShareId: null })
 })
 
+test('if a colleague has sent an estimate and edits it again, a page that was loaded before can still change its lines', async () => {
+  const { ann, create, read } = await contractor()
+  const { id, items: [board, labour] } = await create({ items: lines })
+  const { data: { shareId } } = await ann.ask('POST share', { action: 1, id })
+  await create({ id, status: ProjectStatus.Pending }, '?overwrite=1')
+  await ann.ask(`PUT shoppingitem?projectId=${id}&id=${board.id}`, { customPrice: 25 })
+  await ann.ask(`DELETE shoppingitem?projectId=${id}`, { id: labour.id })
+  expect([(await read(id)).estimatedCost, (await read(shareId)).estimatedCost]).toEqual([75, 504])
+})
+
 test('an estimate stays in its project when a member edits it who may not see projects', async () => {
   const { ann, person, employ, create, read } = await contractor()
   const bob = await person('bob@example.com')

@@ -101,6 +101,12 @@ export function lineStore(db: Database) {
       db.run(sql`delete from shoppingitem where id = ${id} and project = ${project}`)
     },
 
+    /** Copies the lines of one document to another, where they have no work. */
+    copy(from: number, to: number) {
+      db.run(sql`insert into shoppingitem (project, position, data)
+        select ${to}, position, data from shoppingitem where project = ${from} order by id`)
+    },
+
     /** Moves the lines of one document to another, where they have no work. The first document can then get as many lines again. */
     move(from: number, to: number) {
       db.run(sql`delete from work where document = ${from} and line is not null`)

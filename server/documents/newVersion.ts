@@ -46,12 +46,17 @@ export function newVersion(house: House, ask: MemberAsk, old: StoredDocument, se
   })
 
   const stored = documents.lines.of(old.id)
-  const items = (hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items) ?? stored
-  documents.lines.move(old.id, sentCopy.id)
+  if (sent.items) {
+    const items = hidesPrices(ask, old) ? withStoredPrices(sent.items, stored) : sent.items
+    documents.lines.move(old.id, sentCopy.id)
+    // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
+    const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
+    addLines(house, ask, old.id, items?.map((line) => ({ ...line, entries: entries.get(String(line.id)) })))
+  } else {
+    // The lines of the next version keep their ids, so that pages which were loaded before can still change them.
+    documents.lines.copy(old.id, sentCopy.id)
+  }
   documents.lines.count(sentCopy.id, sentCopy)
-  // The lines are added before the status changes: when a canceled invoice is reopened, callbacks read what its lines bill.
-  const entries = new Map(stored.map((line) => [String(line.id), line.entries]))
-  addLines(house, ask, old.id, items.map((line) => ({ ...line, entries: entries.get(String(line.id)) })))
   // Unchanged references stay, also to a project or an appointment that the caller may not see.
   const references = Object.entries(documents.ownReferences(ask, sent))
     .filter(([field]) => field in sent && differs(sent[field as keyof Project], old[field as keyof Project]))
