@@ -122,6 +122,12 @@ test('a timer that is resumed after a night, or after a day of sleep, becomes tw
   await ask(`PUT worklog/${next.id}?modified=startDate|lastPauseDate`, { startDate: ago(25), lastPauseDate: ago(17) })
   await ask('POST worklog', { startDate: ago(0) })
   expect((await ask(`GET worklog?workLogId=${next.id}`)).data.items).toMatchObject([{ durationSec: 8 * 3600 }])
+
+  // Paused 3 hours too late in the evening, and corrected in the morning: the evening gets shorter, and the new entry begins now.
+  const { data: late } = await ask('POST worklog', { startDate: ago(20), projectId: null, clientId: null, durationSec: 3600 })
+  await ask(`PUT worklog/${late.id}?modified=durationSec|lastPauseDate`, { lastPauseDate: ago(9) })
+  const resumed = await ask(`PUT worklog/${late.id}?modified=pauseDurationSec|lastPauseDate`, { pauseDurationSec: 12 * 3600 })
+  expect(resumed.data.durationSec).toBeCloseTo(8 * 3600, -2)
 })
 
 test('hours that are given to another member take the rate of that member, unless the owner enters one', async () => {
