@@ -110,9 +110,10 @@ export function timesheet(house: House) {
       and (startDate > ${addSeconds(now, -12 * 3600)} or data ->> 'lastPauseDate' is not null) order by startDate desc`)
     if (!timer) return undefined
     const { id, lastPauseDate, pauseDurationSec } = timer
-    // Somebody who went on working before clocking in enters that time as the start.
-    const pauseEnd = startDate && startDate > lastPauseDate! ? new Date(startDate) : now
-    const pausedSec = lastPauseDate ? Math.round(diffSec(pauseEnd, new Date(lastPauseDate))) : 0
+    const pause = lastPauseDate ? new Date(lastPauseDate) : now
+    // Somebody who went on working before clocking in enters that time as the start, in whole minutes.
+    const pauseEnd = startDate && new Date(startDate) >= floorTime(pause, 1) ? new Date(startDate) : now
+    const pausedSec = lastPauseDate ? Math.max(0, Math.round(diffSec(pauseEnd, pause))) : 0
     if (pausedSec > longestPause) return endAtPause(timer)
     logs.put(id, {
       // The work began before somebody started the timer.
