@@ -62,6 +62,11 @@ test('worked hours don\'t include pauses, and a running timer has no end', async
   const { data: service } = await owner.ask('POST customItem', { label: 'Plumbing', typeId: 1, customItemPrice: 95, accessRight: 1 })
   // The service may be chosen only on the second device.
   expect(await log({ startDate, productMappingId: service.customItemId })).toMatchObject({ id: timer.id, serviceRate: 95 })
+  // For another service, a new entry begins, and the timer ends.
+  const { data: { customItemId: painting } } = await owner.ask('POST customItem', { label: 'Painting', typeId: 1, customItemPrice: 60, accessRight: 1 })
+  const painted = await log({ startDate, productMappingId: painting })
+  expect([painted.id === timer.id, painted.serviceRate]).toEqual([false, 60])
+  expect((await owner.ask(`GET worklog?workLogId=${timer.id}`)).data.items).toMatchObject([{ serviceRate: 95, endDate: expect.any(String) }])
   // An owner may start a timer before the form has loaded the price. An empty price stays empty.
   const plumbing = { startDate, durationSec: 60, productMappingId: service.customItemId }
   const priced = [await log(plumbing), await log({ ...plumbing, serviceRate: null })]
