@@ -25,6 +25,8 @@ export const shoppingItemRecord = record({
   calculatedIn: optionalNumber, calculatedName: text(1024),
   /** The parts of such a line that the user has typed. New answers in the form change all others. */
   typed: list(typedPart),
+  /** What `inputQuantity` would be if the user hadn't typed it. */
+  calculatedQuantity: quantity,
   productId: optionalNumber, productMappingId: optionalNumber, attributeGroupId: optionalNumber, customProductMappingId: optionalNumber,
   elementId: optionalNumber, groupName: text(8192), itemSubGroupLevels: list(optionalNumber),
   /** `inputQuantity` is what was typed, in the line's unit; `customQuantity` the pieces that are paid. */

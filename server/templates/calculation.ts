@@ -84,7 +84,7 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
     name: wanted.name ?? label, calculatedName: wanted.propName ?? wanted.name ?? wanted.selector, description: wanted.description,
     productId: value?.productId, attributeGroupId: value?.attributeGroupId,
     productMappingId: value?.productMappingId, customProductMappingId: value?.customProductMappingId,
-    inputQuantity: wanted.quantity, price: prices[0], customPrice: prices[0],
+    inputQuantity: wanted.quantity, calculatedQuantity: wanted.quantity, price: prices[0], customPrice: prices[0],
     unitCategory, unit, itemUnitCategory: value?.unitCategory, itemUnit: value?.unit, itemUnitQuantity: value?.unitQuantity,
   }
   line.quantity = line.customQuantity = piecesOf(line)

@@ -135,11 +135,13 @@ test('a filled-in template becomes a section of the document; new answers keep c
 })
 
 const byItem = 'selector = form.wood.value'
-test.each<[string, ShoppingItem, string, string[]]>([
+test.each<[string, ShoppingItem | ShoppingItem[], string, string[]]>([
   ['name', { customName: 'Planed boards' }, byItem, ['Planed boards 2 21', 'Planed boards 3 9.5']],
   ['name', { customName: 'Planed boards' }, 'price = #form.wood.value', ['Planed boards 20 5', 'Planed boards 20 4']],
   // As many pieces as before, but not of the other boards.
   ['quantity', { inputQuantity: 23 }, byItem, ['Decking 3 21', 'Decking 3 9.5']],
+  ['quantity', [{ inputQuantity: 50 }, { inputQuantity: 23 }], byItem, ['Decking 3 21', 'Decking 3 9.5']],
+  ['quantity', [{ inputQuantity: 50 }, { inputQuantity: 20 }], byItem, ['Decking 2 21', 'Decking 3 9.5']],
   // The other answer gives the same price.
   ['price', { customPrice: 21 }, byItem, ['Decking 2 21', 'Decking 3 21']],
 ])('after a new %s was typed into a line, the rest of it follows the answers: %j, %s', async (_, typed, given, expected) => {
@@ -152,7 +154,9 @@ test.each<[string, ShoppingItem, string, string[]]>([
   const children = [{ __type: ElementType.Text, name: 'Wood', visible: true, value: 'Pine' }]
   const { data: { element } } = await ann.ask(`POST projectmerge/${id}`, { design: { ...deck, script, children } })
   const line = async () => (await read(id)).items[1]
-  await ann.ask(`PUT shoppingitem?projectId=${id}&modified=customName&autoAddItem=true`, { ...typed, id: (await line()).id })
+  for (const change of [typed].flat()) {
+    await ann.ask(`PUT shoppingitem?projectId=${id}&modified=customName&autoAddItem=true`, { ...change, id: (await line()).id })
+  }
   const after = []
   for (const value of ['Cedar', 'Pine']) {
     element.children[0].value = value
