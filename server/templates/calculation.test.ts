@@ -91,6 +91,10 @@ test('a new calculation keeps what was typed; everything else follows the answer
     [3, 'Cedar post', 6, null, '6 bags'], [4, 'Labor', 6, 26, 'Two people'], [5, 'Sand', 6, 26, '6 bags'],
     [undefined, 'Stain', 6, 26, '6 bags'], text(before[8]),
   ])
+  // An item of the form that was hidden before doesn't get what was typed into a line of the same name.
+  const labor = { ...given('Labor', 2, 60), id: 1, custom: Update, customPrice: 80, typed: ['price' as const] }
+  expect(mergeLines([labor], [{ ...given('Labor', 1, 60), calculatedName: 'labor' }, given('Labor', 3, 60)]).map(text))
+    .toEqual([[undefined, 'Labor', 1, 60, undefined], [1, 'Labor', 3, 80, undefined]])
 })
 
 test('a line keeps its item and price when this item was deleted, or when a colleague who may not see it changes the answers', () => {

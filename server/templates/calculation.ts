@@ -133,12 +133,16 @@ function numbered(lines: Calculated[]): Calculated[] {
  */
 export function mergeLines<Line extends ShoppingItem>(before: Line[], calculated: Calculated[]): (Line | ShoppingItem)[] {
   const left = [...before]
-  const called = (name: Calculated['name']) => left.find(({ calculatedName }) => calculatedName === name)
-  const merged = numbered(calculated).map((line) => {
+  const take = (name: Calculated['name']) => {
+    const place = left.findIndex(({ calculatedName }) => calculatedName === name)
+    return place < 0 ? undefined : left.splice(place, 1)[0]
+  }
+  const lines = numbered(calculated)
+  const known = lines.map((line) => take(line.calculatedName))
+  const merged = lines.map((line, i) => {
     // Older lines store the name that they show.
-    const old = called(line.calculatedName) ?? called(line.name)
+    const old = known[i] ?? take(line.name)
     if (!old) return line
-    left.splice(left.indexOf(old), 1)
     return old.custom === ShoppingItemOp.Delete ? old : changed(old, line)
   })
   // A line that was deleted by hand isn't added again by a later answer.
