@@ -156,4 +156,10 @@ test('hours that are given to another member take the rate of that member, unles
   }
   const found = [await given({}), await given({ rate: null }), await given({ rate: 30 })]
   expect(found).toMatchObject([25, 25, 30].map((rate) => ({ userId, rate })))
+
+  // Resuming a timer after a night, and giving it to the other member at the same time.
+  const { data: timer } = await owner.ask('POST worklog', { startDate: '2026-03-03T20:00:00Z', lastPauseDate: '2026-03-04T00:00:00Z' })
+  await owner.ask(`PUT worklog/${timer.id}?modified=userId|lastPauseDate|pauseDurationSec&impersonateUserId=${userId}`, { userId, pauseDurationSec: 14 * 3600 })
+  const { items } = (await owner.ask('GET worklog?startDate=2026-03-03T12:00:00Z&endDate=2026-03-05T00:00:00Z')).data
+  expect(items).toMatchObject([{ userId, rate: 25, durationSec: 4 * 3600 }, { userId, rate: 25, endDate: null }])
 })
