@@ -204,6 +204,19 @@ test('a project is made from the lines of an estimate, and an estimate from the 
   expect(await post('project', { ...painting, typeId: ProjectType.WorkJob })).toMatchObject({ name: 'Paint a room' })
 })
 
+test('a deposit on an estimate counts only for the project whose invoice takes it, if two projects were made from the estimate', async () => {
+  const { post, get } = await project()
+  const estimate = await post('project', { typeId: ProjectType.Estimate, items: lines })
+  await post(`payment/${estimate.id}`, { amount: 50, paymentType: 'cash' })
+  const [first, second] = await Promise.all(estimate.items.map(async ({ id }: { id: number }) =>
+    (await post(`projectfactory?typeId=3&sourceId=${estimate.id}`, { selectedItemIds: [id] })).id))
+  const selectedJobsIds = (await get(`projectjobs/${first}`)).all.items.map(({ id }: { id: number }) => id)
+  const { projectId: id } = await post('invoicemaker', { parentProjectId: first, includeJobs: true, selectedJobsIds })
+  await post('share', { action: 1, id })
+  const reports = await Promise.all([first, second].map((project) => get(`projectreport/${project}`)))
+  expect(reports.map(({ totalPaid, totalOperations }) => [totalPaid, totalOperations])).toEqual([[50, 0], [0, 0]])
+})
+
 test('the report of a project contains each invoiced and paid amount once', async () => {
   const { ann, person, employ, post, get, parentProjectId } = await project()
   const estimate = await post('project', { typeId: ProjectType.Estimate, parentProjectId, items: lines })

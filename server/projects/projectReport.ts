@@ -80,11 +80,12 @@ export function projectReport(house: House) {
 
     const invoices = rows.filter((row) => row.isBill)
     const totalInvoiced = sum(invoices, ({ total }) => total)
-    // Payments on estimates and on deleted documents count here, except what an invoice of the project takes over.
+    // Payments on estimates and on deleted documents count here, except what an invoice of this or another project takes over.
     const beside = db.all<{ id: number }>(estimatesOutside(id))
     const others = [...rows.filter(({ isBill, paid }) => !isBill && paid), ...beside].map((row) => row.id)
     const taken = payments.shareOut(others)
-      .filter(({ estimate, invoice }) => others.includes(estimate) && invoices.some(({ id }) => id === invoice))
+      .filter(({ estimate, invoice }) => others.includes(estimate)
+        && db.get(sql`select 1 from project where id = ${invoice} and parentProjectId is not null and ${isBill}`))
     // Incomes that name the project or a document in it, but pay no estimate or invoice.
     const { cents: named } = db.get<{ cents: number }>(sql`select ifnull(sum(charged), 0) as cents from payment
       where approved and validated and named in (select id from project where id = ${id} or parentProjectId = ${id})`)!
