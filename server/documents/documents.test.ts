@@ -30,11 +30,14 @@ test('a new document has the defaults of the business, and ignores fields that o
   expect(estimate.signClient).toBeNull()
   expect((await create({ typeId: ProjectType.Project })).status).toBe(ProjectStatus.Todo)
 
-  // A user without a chosen currency gets that of their country.
+  // A user without a chosen currency gets that of their country, and keeps it as the owner of a business who looks for stores abroad.
   const ben = await person('ben@example.com')
-  await ben.ask('PUT geolocation', { country: 'Canada' })
-  const { data: { id } } = await ben.ask('POST project', { typeId: 0 })
-  expect((await ben.ask(`GET project/${id}`)).data.currency).toBe('CAD')
+  for (const [country, business] of [['Canada', null], ['United States', { name: 'Kilbride', country: 'CA' }]] as const) {
+    await ben.ask('PUT geolocation', { country })
+    if (business) await ben.ask('PUT showroomsettings', business)
+    const { data: { id } } = await ben.ask('POST project', { typeId: 0 })
+    expect((await ben.ask(`GET project/${id}`)).data.currency).toBe('CAD')
+  }
 })
 
 test('sending a document freezes it, editing creates a new version, and the old link still shows what was sent', async () => {

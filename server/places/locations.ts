@@ -1,5 +1,6 @@
 import * as v from 'valibot'
 import { optionalNumber, text } from '../../model/record'
+import { countryKey } from '../core/countries'
 import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { check } from '../core/refusal'
@@ -35,16 +36,4 @@ export function locations(house: House) {
     if (caller) db.run(sql`update user set location = ${location} where id = ${caller.user}`)
     return location
   })
-}
-
-const euroArea = ['AT', 'BE', 'CY', 'DE', 'EE', 'ES', 'FI', 'FR', 'GR', 'HR', 'IE', 'IT', 'LT', 'LU', 'LV', 'MT', 'NL', 'PT', 'SI', 'SK']
-const keys: Record<string, string> = {
-  US: 'us', CA: 'canada', AU: 'australia', GB: 'uk', ...Object.fromEntries(euroArea.map((code) => [code, 'europe'])),
-}
-
-/** Converts a country such as "United States" to the key for currency and distances: us, canada, australia, europe or uk. */
-function countryKey(country: string) {
-  const languages = ['en', 'fr', 'es'].map((language) => new Intl.DisplayNames(language, { type: 'region' }))
-  const code = Object.keys(keys).find((code) => [code, ...languages.map((names) => names.of(code))].includes(country))
-  return code ? keys[code] : country
 }
