@@ -35,7 +35,7 @@ export function forms(house: House) {
     const { design, tax } = check(sentProject, ask.body) as Project
     refuseLong(design)
     const { caller, query } = ask
-    if (query.projectId === 'labor' && caller && isEditable(caller.rights.timesheet)) keepLaborRate(db, caller.workspace, design)
+    if (query.projectId === 'labor' && caller && isEditable(caller.rights.invoices)) keepLaborRate(db, caller.workspace, design)
     const found: CalculatedLine[] = []
     for (const form of design ? formsOf(design) : []) {
       // Stops if the page was closed: thousands of templates take long, and other callers need the same threads.

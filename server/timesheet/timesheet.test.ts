@@ -50,6 +50,11 @@ test('worked hours don\'t include pauses, and a running timer has no end', async
   const helper = await person('bob@example.com')
   employ(helper, owner, { timesheet: AccessRight.UserOnly })
   expect((await helper.ask('GET worklog')).data.items).toEqual([])
+  // Only members who make invoices change the price of an hour.
+  employ(helper, owner, { timesheet: AccessRight.UserOnly, invoices: AccessRight.Hidden })
+  labor.design.children[0].rate = 1
+  await helper.ask('POST calc?projectId=labor', labor)
+  expect((await owner.ask('GET project/labor')).data.design.children[0].rate).toBe(85)
   expect((await helper.ask(`POST worklog?impersonateUserId=${owner.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).status).toBe(403)
   expect((await owner.ask(`POST worklog?impersonateUserId=${helper.info.userId}`, { startDate: '2026-03-03T15:00:00Z' })).data.owner).toBe('bob')
   // Members who may only view the hours of others can't continue their timers.
