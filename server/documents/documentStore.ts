@@ -93,7 +93,7 @@ export function documentStore(frame: Frame, clients: Clients) {
       published: sql`typeId = ${ProjectType.Form} and exists (
         select 1 from item where projectId = project.id and workspace = project.workspace and accessRight = ${ItemAccess.Public})`,
     },
-    parts: { design: withAnswer, tax: (stored, sent, part) => ({ ...stored, [part]: sent?.[part as keyof Tax] }) },
+    parts: { design: withAnswer, tax: (stored, sent, part) => ({ details: [], ...stored, [part]: sent?.[part as keyof Tax] }) },
     bodyLimit: 5_000_000,
     remove: () => ({ status: ProjectStatus.Deleted }),
 

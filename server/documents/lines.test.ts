@@ -128,6 +128,13 @@ test('a template\'s line that was deleted by hand stays marked as deleted, and c
   expect((await ask(`GET shoppingitem?projectId=${shareId}`)).data.items).toMatchObject([{ name: 'Post' }])
 })
 
+test('the first discount of a document without taxes is subtracted from its total', async () => {
+  const { ann, id, add, read } = await estimate()
+  await add({ customName: 'Railing', customPrice: 100, customQuantity: 1 })
+  await ann.ask(`PUT project/${id}?modified=tax.discount`, { tax: { discount: 10, details: [] } })
+  expect((await read()).estimatedCostWithTax).toBe(90)
+})
+
 test('clients see prices that include the markup, and the same total', async () => {
   const tax = { markup: 15, details: [{ enable: true, name: 'GST', rate: 5 }] }
   const { ask, ann, id, add, read } = await estimate({ tax })
