@@ -134,6 +134,18 @@ test('if the client has accepted an estimate since the page was loaded, it is on
   expect(remove).not.toHaveBeenCalled()
 })
 
+test('if the response to a new status is lost and the user gives up, the next load shows the stored status', async () => {
+  const { editing, records, saved, project } = opened()
+  const { updateStatus } = effectScope().run(() => documentStatus({ records, saved }, editing, () => {}))!
+  const done = updateStatus(ProjectStatus.Accepted)
+  ;(await nextRequest()).refuse(-1)
+  await press(-1)
+  await done
+  expect([project.status, saved.isChanged()]).toEqual([ProjectStatus.Draft, false])
+  saved.take({ status: ProjectStatus.Accepted })
+  expect(project.status).toBe(ProjectStatus.Accepted)
+})
+
 test.each<[string, Partial<Project>, number]>([
   ['it has another assignee', { assignee: 3 }, 1], ['it was paid', { paidAmount: 50 }, 0], ['its notes are new', { description: 'Porch' }, 0],
 ])('a reminder is sent only if the page shows what matters to the client: %s', async (_, change, times) => {

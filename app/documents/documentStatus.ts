@@ -81,6 +81,8 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     try {
       await saved.save(['status'])
     } catch (failure) {
+      // If the response was lost, the next load tells whether the new status was stored.
+      saved.undo(['status'])
       Object.assign(project, { status: oldStatus, isFrozen })
       const meanwhile = statusMeanwhile(failure)
       if (meanwhile !== undefined) return goOnFrom(meanwhile, status, isAsked)
