@@ -159,8 +159,13 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
 
   /** Saves what was changed in a line of the list. */
   function shoppingItemChange(index: number, change: Partial<ShoppingItem>) {
-    if (isTemp(records.project!.items![index])) return
-    return editing.enableEdition(() => typeInto(records.project!.items![index].id, change))
+    const { items } = records.project!
+    if (isTemp(items![index])) return
+    return editing.enableEdition((project) => {
+      typeInto(project.items![index].id, change)
+      // The lines of the next version have arrived after the user typed. A new list shows the change there, too.
+      if (project.items !== items) project.items = [...project.items!]
+    })
   }
 
   /** Removes a line or a section. `withItems` also removes the lines of the section; otherwise they stay. */
