@@ -74,7 +74,7 @@ export function lineStore(db: Database) {
       return row && whole(row)
     },
 
-    /** Adds a line. `entries` is its work; a line without entries is for new work, and a heading for none. */
+    /** Adds a line. `entries` is its work; a line without entries is for new work, a heading or deleted line for none. */
     add(project: number, line: ShoppingItem, position: number, entries?: string[] | null) {
       if (!room.has(project)) giveRoom(project, mostLines - lines.size(project))
       if (room.get(project)! <= 0) throw new Refusal(413, 'tooManyLines')
@@ -82,7 +82,7 @@ export function lineStore(db: Database) {
       const added = whole(db.get<Row>(sql`
         insert into shoppingitem (project, position, data) values (${project}, ${position}, ${stored(line)}) returning id, position, data`)!)
       const work = entries?.length ? entries : [`line ${added.id}`]
-      if (!isItemGroup(line)) addWork(db, project, added.id, work)
+      if (!isItemGroup(line) && line.custom !== ShoppingItemOp.Delete) addWork(db, project, added.id, work)
       return added
     },
 

@@ -97,7 +97,8 @@ function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) 
   return Math.abs(markup - exact) <= fewCents && amount + exact - roundDownItemPrice(line, amount + exact) <= fewCents
 }
 
-const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
+/** Tells whether a line has a price: headings and deleted lines have none. */
+export const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
 
 /**
  * Converts the lines of a document for another one, where they cost what was agreed, except for some cents. `tax` is the tax record of the
