@@ -41,9 +41,11 @@ export const addWork = (db: Database, document: number, line: number | null, ent
 export const inheritEstimates = (db: Database, document: number, source: number) => db.run(sql`
   insert into work (document, kind, record) select distinct ${document}, kind, record from work where document = ${source} and kind = 'estimate'`)
 
-/** Notes that an invoice was made from a whole job or estimate: all work on it stays billed when lines are removed. */
+/** Notes that an invoice was made from a whole job or estimate: its work on the invoice stays billed when lines are removed. */
 export const billWhole = (db: Database, invoice: number, source: number) => db.run(sql`
-  insert into work (document, kind, record) select distinct document, kind, record from work where document = ${invoice} and line is not null
+  insert into work (document, kind, record) select distinct document, kind, record from work where line in (
+    select line from work where document = ${invoice} and (kind, record) in (
+      select kind, record from work where document = ${source} and kind <> 'estimate'))
   union select ${invoice}, kind, record from work where document = ${source} and kind = 'project' and not exists (
     select 1 from work where document = ${source} and line is not null)`)
 
