@@ -87,18 +87,19 @@ test('a business with members and teams from the second release still works', as
   expect(db.all(sql`select timeZone from workspace order by id`)).toEqual([{ timeZone: 'America/Chicago' }, { timeZone: null }])
 })
 
-test('an update finds out which jobs are billed, also if lines have the same name', async () => {
+test('an update finds out which jobs are billed, also if lines have the same name or were renamed', async () => {
   const rail = (document: number, price: number, more = '') => `(${document}, 0, '{"customName":"Rail","customQuantity":1,"customPrice":${price}${more}}')`
   const { signIn, ask } = await testHouse({ data: folderOf('secondRelease', `
     insert into project (id, workspace, user, data) values (56, 1, 1, '{"typeId":0,"status":2,"name":"8"}'), (57, 1, 1, '{"typeId":2,"status":5}'),
-      (58, 1, 1, '{"typeId":2,"status":12}'), (59, 1, 1, '{"typeId":1,"status":0,"name":"7"}');
+      (58, 1, 1, '{"typeId":2,"status":12}'), (60, 1, 1, '{"typeId":2,"status":12}'), (59, 1, 1, '{"typeId":1,"status":0,"name":"7"}');
     insert into shoppingitem (project, position, data) values ${rail(56, 30)}, ${rail(56, 20)}, ${rail(57, 20)}, ${rail(58, 30)},
-      ${rail(59, 20, ',"entries":["project 57"]')};
-    insert into event (workspace, project, createdOn, eventType, value) values (1, 57, '', 1009, '56'), (1, 58, '', 1009, '56'), (1, 59, '', 1016, '57')`) })
+      ${rail(59, 20, ',"entries":["project 57"]')}, ${rail(60, 20).replace('Rail', 'Handrail')};
+    insert into event (workspace, project, createdOn, eventType, value) values (1, 57, '', 1009, '56'), (1, 58, '', 1009, '56'), (1, 59, '', 1016, '57'),
+      (1, 60, '', 1009, '56')`) })
   const { data: { access_token: token } } = await signIn('kim@example.com')
   const invoiceOf = async (job: number) => (await ask(
     `GET paymentsourceprojects/${job}`, undefined, { authorization: `Bearer ${token}` })).data.projectList[0].invoiceProjectId
-  expect([await invoiceOf(56), await invoiceOf(57), await invoiceOf(58)]).toEqual([59, 59, undefined])
+  expect([await invoiceOf(56), await invoiceOf(57), await invoiceOf(58), await invoiceOf(60)]).toEqual([59, 59, undefined, 59])
 })
 
 test('an update deletes only those expenses, incomes and mileages that were never filled in', async () => {

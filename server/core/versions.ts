@@ -265,15 +265,19 @@ const all: Change[] = [
         select ${facts}, (select count(*) from work as own join work as copy using (kind, record)
           where own.line = line.id and kind <> 'estimate') as copies
         from shoppingitem as line where project = ${source.id} and copies order by position, line.id`)))
-      for (const line of db.all<Line>(sql`
-        select ${facts} from shoppingitem as line where project = ${id} and ${isLine} order by position, line.id`)) {
-        // Of several lines with this name, the original has the same price, and was copied less often.
-        const isOther = ({ price }: Line) => Number(price !== line.price)
-        const [original] = [...originals].filter(({ name }) => name === line.name)
-          .sort((a, b) => isOther(a) - isOther(b) || a.copies - b.copies)
-        originals.delete(original)
+      const copies = db.all<Line>(sql`
+        select ${facts} from shoppingitem as line where project = ${id} and ${isLine} order by position, line.id`)
+      const names = new Set(copies.map(({ name }) => name))
+      for (const line of copies) {
         // A single line can stand for a whole job, with its name.
         const whole = sources.find(({ name }) => name === line.name)
+        const isOther = ({ price }: Line) => Number(price !== line.price)
+        const isNamed = [...originals].some(({ name }) => name === line.name)
+        // Of several lines with this name, the original has the same price, and was copied less often. A renamed line only has the price.
+        const [original] = [...originals]
+          .filter((one) => (isNamed ? one.name === line.name : !whole && !isOther(one) && !names.has(one.name)))
+          .sort((a, b) => isOther(a) - isOther(b) || a.copies - b.copies)
+        originals.delete(original)
         const found = original ? entriesIn(sql`select kind, record from work where line = ${original.id} and kind <> 'estimate'`)
           : whole && workOf(whole.id)
         add(id, line.id, found && !isOfferedAnew(id, found) ? found : [['line', line.id]])
