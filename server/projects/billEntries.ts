@@ -42,9 +42,9 @@ const counted = {
 
 /**
  * Converts the chosen hours, expenses and mileages to lines of an invoice with these taxes. With `excludeInvoiced`, skips those that an
- * invoice already bills.
+ * invoice already bills, and those in the jobs on this invoice: a job that was made from an invoice has the hours of that invoice.
  */
-export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, tax?: Tax | null): ShoppingItem[] {
+export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, jobs: number[], tax?: Tax | null): ShoppingItem[] {
   const { caller, language } = ask
   const timeZone = businessZone(db, caller.workspace)
   const chosen = chosenEntries(wish)
@@ -54,7 +54,8 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, ta
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
       where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen[table]})) and ${where}
-      and ${allOf(wish.excludeInvoiced && isUnbilled(table))} order by ${order}`)
+      and ${allOf(wish.excludeInvoiced && sql`${isUnbilled(table)} and id not in (
+        select record from work where kind = ${table} and document in (select value from json_each(${jobs})))`)} order by ${order}`)
     return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
   }
 

@@ -304,6 +304,12 @@ test('hours, expenses and mileages count for their project, are billed once, and
   for (const { id } of [items[0], items[2]]) await ann.ask(`DELETE shoppingitem?projectId=${again}`, { id })
   const { projectId: later } = await post('invoicemaker', wish)
   expect(await linesOf(later)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
+
+  // A job that was made from an invoice has the hours of that invoice. Chosen together, they are billed once.
+  const { id: made } = await post('project', { ...await get(`shoppingitem?projectId=${later}`), typeId: ProjectType.WorkJob })
+  await ann.ask(`DELETE project/${later}`)
+  const { projectId: both } = await post('invoicemaker', { ...wish, includeProject: true, projectId: made })
+  expect(await linesOf(both)).toEqual([['Labor', 1.33, 80], ['Material', 1, 20]])
 })
 
 test('an invoice for hours of a project or of its jobs belongs to the project and its client', async () => {
