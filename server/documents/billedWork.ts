@@ -16,23 +16,24 @@ import { entryRows, isInvoice } from './work'
 /** SQL condition: work that can be billed. Without rows of kind 'estimate', which only say whose payments count. */
 const isBillable = sql`kind <> 'estimate'`
 
-/** Returns the documents that have work in common with another one, the oldest first. */
-const sharing = (db: Database, document: number, where: Sql, kinds = isBillable) => idsOf(db, sql`
-  select distinct id from (select distinct kind, record from work where document = ${document} and ${kinds})
-  join work using (kind, record) join project on id = document where id <> ${document} and ${where} order by id`)
+/** Returns the other documents that have work in common with one of these, the oldest first. */
+const sharing = (db: Database, documents: number[], where: Sql, kinds = isBillable) => idsOf(db, sql`
+  select distinct id from (select distinct kind, record from work where document in (select value from json_each(${documents})) and ${kinds})
+  join work using (kind, record) join project on id = document
+  where id not in (select value from json_each(${documents})) and ${where} order by id`)
 
 /** Returns the invoices on which payments on an estimate count, the oldest first: for estimate 3, invoice 12. */
-export const invoicesFor = (db: Database, estimate: number, where = isInvoice) => sharing(db, estimate, where, sql`1`)
-/** Returns the estimates whose payments count on an invoice or, when it is billed, on a job: for invoice 12, estimate 3. */
-export const estimatesOf = (db: Database, document: number) => sharing(db, document, isEstimate, sql`1`)
+export const invoicesFor = (db: Database, estimate: number, where = isInvoice) => sharing(db, [estimate], where, sql`1`)
+/** Returns the estimates whose payments count on some invoices or, when they are billed, on jobs: for invoice 12, estimate 3. */
+export const estimatesOf = (db: Database, ...documents: number[]) => sharing(db, documents, isEstimate, sql`1`)
 /** Returns the jobs and estimates that have work in common with an invoice. */
-export const billedBy = (db: Database, invoice: number) => sharing(db, invoice, sql`(${isJob} or ${isEstimate})`)
+export const billedBy = (db: Database, invoice: number) => sharing(db, [invoice], sql`(${isJob} or ${isEstimate})`)
 /** Returns the jobs and estimates that have some of this work, given as entries such as "line 31". */
 export const documentsWith = (db: Database, entries: string[]) => idsOf(db, sql`
   select distinct id from (${entryRows(entries)}) join work using (kind, record) join project on id = document
   where ${isEstimate} or (${isJob} and ${isBillable})`)
 /** Returns the newest invoice that bills work of a job. */
-export const invoiceWith = (db: Database, job: number) => sharing(db, job, isInvoice).at(-1)
+export const invoiceWith = (db: Database, job: number) => sharing(db, [job], isInvoice).at(-1)
 
 /** Returns which lines of a job or estimate are billed, and whether all are. A document without lines is billed as a whole. */
 export function billingOf(db: Database, document: number) {
@@ -62,12 +63,13 @@ export const doubledJobs = (db: Database, jobs: number[]) => {
 /** Returns the client of an invoice. If the invoice has none, returns the client of the billed work, unless there are several. */
 export function payerOf(db: Database, invoice: number) {
   const { clientId } = db.get<{ clientId: number | null }>(sql`select clientId from project where id = ${invoice}`)!
+  if (clientId) return clientId
   const jobs = sql`select clientId from project where id in (select value from json_each(${billedBy(db, invoice)}))`
   const entries = ['worklog', 'expense', 'mileage'].map((kind) => sql`
     select clientId from work join ${identifier(kind)} as entry on entry.id = record where document = ${invoice} and kind = ${kind}`)
-  const clients = clientId ? [] : db.all<{ clientId: number }>(sql`
+  const clients = db.all<{ clientId: number }>(sql`
     select clientId from (${entries.reduce((all, one) => sql`${all} union ${one}`, jobs)}) where clientId is not null limit 2`)
-  return clientId ?? (clients.length === 1 ? clients[0].clientId : null)
+  return clients.length === 1 ? clients[0].clientId : null
 }
 
 /** Tells whether payments on an invoice can count on the next one: both are for the same client, or the first one is for nobody. */
@@ -75,10 +77,10 @@ const isSamePayer = (db: Database, paid: number, next: number) => [payerOf(db, n
 const isFormer = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
 /** Returns the deleted and canceled invoices that billed the same work. */
 export const formerInvoicesOf = (db: Database, invoice: number) =>
-  sharing(db, invoice, isFormer).filter((former) => isSamePayer(db, former, invoice))
+  sharing(db, [invoice], isFormer).filter((former) => isSamePayer(db, former, invoice))
 /** Returns the invoices for which a canceled or deleted invoice is a former one. */
 export const nextInvoicesOf = (db: Database, former: number) =>
-  sharing(db, former, isInvoice).filter((invoice) => isSamePayer(db, former, invoice))
+  sharing(db, [former], isInvoice).filter((invoice) => isSamePayer(db, former, invoice))
 
 /**
  * Tells whether the invoice `former` billed work that `invoice` doesn't bill. Hours and lines that are only on an invoice matter if it
@@ -103,7 +105,7 @@ export function refuseBilledAnew(db: Database, { id, typeId, beside }: Project &
   throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }
 /** Returns the other invoices that bill the same work as this one. */
-export const rivalsOf = (db: Database, invoice: number) => sharing(db, invoice, isInvoice)
+export const rivalsOf = (db: Database, invoice: number) => sharing(db, [invoice], isInvoice)
 
 /** Query: the estimates from which some documents were made. */
 const sourceEstimates = (documents: Sql) => sql`

@@ -50,7 +50,7 @@ function billsAround(db: Database, documents: number[]) {
     // Payments on deleted and canceled invoices still count.
     const invoices = invoicesFor(db, estimate, sql`typeId = ${ProjectType.Invoice} and replacedBy is null`)
     bills.set(estimate, invoices)
-    for (const invoice of invoices) for (const other of estimatesOf(db, invoice)) found.add(other)
+    for (const other of estimatesOf(db, ...invoices)) found.add(other)
   }
   return bills
 }
