@@ -1,7 +1,6 @@
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { identifier, sql, type Database, type Sql } from '../core/database'
 import { Refusal } from '../core/refusal'
 import { idsOf, isEstimate, isJob, sourcesOf } from './madeFrom'
@@ -46,12 +45,6 @@ export function billingOf(db: Database, document: number) {
   return { lines: billed.flatMap(({ line }) => line ?? []), isBilled: billed.length === lines.length }
 }
 export const isBilled = (db: Database, document: number) => billingOf(db, document).isBilled
-
-/** Returns the lines of a job for an estimate: what is already billed is offered again, as new work. */
-export function offeredAnew<Line extends ShoppingItem>(db: Database, job: number, lines: Line[]) {
-  const { lines: billed } = billingOf(db, job)
-  return lines.map((line) => (billed.includes(Number(line.id)) ? { ...line, entries: undefined } : line))
-}
 
 /** Returns those of some jobs that have work in common, and would bill it twice. */
 export const doubledJobs = (db: Database, jobs: number[]) => {

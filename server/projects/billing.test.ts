@@ -287,6 +287,8 @@ test('after a part of a job was billed, the job is invoiced for the rest, at the
   const { id: roof } = await post('project', { ...await get(`shoppingitem?projectId=${offer}`), typeId: ProjectType.WorkJob })
   const small = await bill(visit)
   expect([await bills(visit), await bills(roof)]).toEqual([small, 0])
+  // Another estimate for this job doesn't offer the billed part as new work.
+  expect(await bills((await post('estimatemaker', { includeItems: true, selectedProjectIds: [roof] })).projectId)).toBe(small)
   await ann.ask(`PUT project/${roof}?modified=status`, { status: ProjectStatus.Done })
   const rest = await bill(roof)
   expect([await total(small), await total(rest), await bills(roof)]).toEqual([100, 810, rest])
