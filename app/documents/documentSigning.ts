@@ -3,7 +3,6 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { Signature } from '../../model/documents/signature'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
-import { sendingService } from './sendingService'
 
 /** What the signatures need from a document. */
 export function documentSigning({ records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown) {
@@ -11,7 +10,7 @@ export function documentSigning({ records, saved }: SavedDocument, editing: Docu
     /** Freezes the document before the client signs it. A draft gets the status "sent". */
     async freeze() {
       const project = records.project!
-      await editing.beforeChanging(() => sendingService.freeze(project))
+      await editing.beforeChanging(() => import('./sendingService').then(({ sendingService }) => sendingService.freeze(project)))
       saved.take({ isFrozen: true })
       if (project.typeId === ProjectType.BidResponse) project.status = ProjectStatus.Bidded
       else if (project.status === ProjectStatus.Draft) project.status = ProjectStatus.Sent

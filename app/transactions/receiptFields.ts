@@ -1,4 +1,4 @@
-import { momentAt } from '../../model/dates/dates'
+import { momentAt } from '../../model/dates/moments'
 import type { Expense, ReceiptAnalysis } from '../../model/transactions'
 import { getUserProfile } from '../core/user/profile'
 

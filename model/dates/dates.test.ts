@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { dayInWords, elapsed, formatAMPM, formatDate, getMonthLabelLong, secondsToString, smartDate, type SmartDateMode } from './dateText'
 import * as dates from './dates'
+import { momentAt } from './moments'
 
 // A zone with daylight-saving time: it begins on 10 March and ends on 3 November 2024.
 vi.stubEnv('TZ', 'America/New_York')
@@ -76,10 +77,10 @@ test.each([
 })
 test('a clock time in another zone is found, also on the day when its clocks change', () => {
   const clock = new Date(2026, 2, 8)
-  expect(['America/New_York', 'Asia/Tokyo', null].map((zone) => dates.clockDate(dates.momentAt(clock, zone), zone))).toEqual([clock, clock, clock])
-  expect(dates.momentAt(clock, 'America/New_York').toISOString()).toBe('2026-03-08T05:00:00.000Z')
+  expect(['America/New_York', 'Asia/Tokyo', null].map((zone) => dates.clockDate(momentAt(clock, zone), zone))).toEqual([clock, clock, clock])
+  expect(momentAt(clock, 'America/New_York').toISOString()).toBe('2026-03-08T05:00:00.000Z')
   // In Chile, this day begins at 1:00.
-  expect(dates.momentAt(new Date(2026, 8, 6), 'America/Santiago').toISOString()).toBe('2026-09-06T04:00:00.000Z')
+  expect(momentAt(new Date(2026, 8, 6), 'America/Santiago').toISOString()).toBe('2026-09-06T04:00:00.000Z')
 })
 test('the time of the device is used if a time zone is unknown', () => expect(dates.clockDate(wednesday, 'Etc/Unknown')).toEqual(wednesday))
 test('a time in the future has no age', () => expect(elapsed(dates.addMS(wednesday, 1), wednesday)).toBeUndefined())

@@ -1,4 +1,4 @@
-import { clockIn, knownZone, momentIn } from './zones'
+import { clockIn, knownZone } from './zones'
 
 // Date functions for the user's calendar: local time, weeks from Sunday. They never change their arguments.
 
@@ -86,12 +86,6 @@ export function clockDate(moment: DateLike, timeZone?: string | null) {
   const date = new Date(moment)
   const zone = isValid(date) && knownZone(timeZone)
   return zone ? new Date(clockIn(date, zone)) : date
-}
-
-/** Returns the moment at which clocks in a time zone show the local day and time of this date. The opposite of clockDate. */
-export function momentAt(clock: Date, timeZone?: string | null) {
-  const zone = knownZone(timeZone)
-  return zone ? momentIn(addMS(clock, 60_000 * getZoneOffset(clock)).toISOString().slice(0, 19), zone) : clock
 }
 
 /** Returns the offset of the device's time zone on that day, in minutes east of Greenwich. */

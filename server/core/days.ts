@@ -1,6 +1,8 @@
-import { clockIn, momentIn } from '../../model/dates/zones'
+import { momentIn } from '../../model/dates/moments'
+import { clockIn } from '../../model/dates/zones'
 
-export { clockIn, knownZone, momentIn } from '../../model/dates/zones'
+export { momentIn } from '../../model/dates/moments'
+export { clockIn, knownZone } from '../../model/dates/zones'
 
 /** Returns the local date in a time zone: 2026-03-01. Such dates can be compared as text. */
 export const dayIn = (moment: Date | string, timeZone?: string) => clockIn(moment, timeZone).slice(0, 10)

@@ -1,4 +1,5 @@
-import { addDays, addMS, dateOnly, momentAt } from '../../../model/dates/dates'
+import { addDays, addMS, dateOnly } from '../../../model/dates/dates'
+import { momentAt } from '../../../model/dates/moments'
 import { getUserProfile } from './profile'
 
 /**
