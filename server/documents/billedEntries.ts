@@ -1,6 +1,7 @@
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { isOffer, ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { madeFrom } from './madeFrom'
 import { isInvoice } from './work'
@@ -10,7 +11,8 @@ const { Canceled, Declined, Deleted, Done, Invoiced } = ProjectStatus
 
 /**
  * Sets the status of jobs and estimates to Invoiced when all of their work is billed, and resets it when some of the work is free again. A
- * job only becomes Invoiced by an invoice that was made from the job itself.
+ * job only becomes Invoiced by an invoice that was made from the job itself, and an estimate only if another document was made from it: a
+ * draft for the same work stays a draft.
  */
 export function followBilling({ db, documents }: House, changed: number[]) {
   for (const id of changed) {
@@ -19,7 +21,7 @@ export function followBilling({ db, documents }: House, changed: number[]) {
     if (status === Invoiced) {
       const free = isEstimate ? formerStatus : Done
       if (free != null && !isBilled(db, id)) documents.put(id, { status: free })
-    } else if (isEstimate ? !isClosed(status) : status === Done && madeFrom(db, id, isInvoice).length) {
+    } else if (isEstimate ? !isClosed(status) && madeFrom(db, id, sql`1`).length : status === Done && madeFrom(db, id, isInvoice).length) {
       if (isBilled(db, id)) documents.put(id, { status: Invoiced, ...isEstimate && { formerStatus: status } })
     }
   }

@@ -285,8 +285,10 @@ test('after a part of a job was billed, the job is invoiced for the rest, at the
   await post(`shoppingitem?projectId=${offer}`, line('Roof', 900))
   await ann.ask(`PUT project/${offer}?modified=tax`, { tax: { discount: 100, discountMode: 1, details: [] } })
   const { id: roof } = await post('project', { ...await get(`shoppingitem?projectId=${offer}`), typeId: ProjectType.WorkJob })
+  const draft = (await post('estimatemaker', { includeItems: true, selectedProjectIds: [visit] })).projectId
   const small = await bill(visit)
   expect([await bills(visit), await bills(roof)]).toEqual([small, 0])
+  expect((await get(`project/${draft}`)).status, 'a draft for the billed work').toBe(ProjectStatus.Draft)
   // Another estimate for this job doesn't offer the billed part as new work.
   expect(await bills((await post('estimatemaker', { includeItems: true, selectedProjectIds: [roof] })).projectId)).toBe(small)
   await ann.ask(`PUT project/${roof}?modified=status`, { status: ProjectStatus.Done })
