@@ -79,6 +79,7 @@ export function makers(house: House) {
   /** Adds a section for each job, with its name and its lines, except those in `billed`. The job `asks` needs no section. */
   function addJobs(id: number, jobs: StoredDocument[], { isWhole, asks, billed }: Chosen) {
     const { tax, typeId } = documents.get(id)!
+    const isInvoice = typeId === ProjectType.Invoice
     const parts = jobs.map((job) => {
       const agreed = agreedLines(job, linesOf(job), tax, isWhole).filter((line) => !billed?.includes(Number(line.id)))
       return { job, agreed, hasSection: agreed.length > 0 && job !== asks }
@@ -86,14 +87,11 @@ export function makers(house: House) {
     const sections = addSections(house, id, parts.filter(({ hasSection }) => hasSection).map(({ job }) => job.name ?? ''))
     for (const { job, agreed, hasSection } of parts) {
       const section = hasSection && sections.shift()
-      const isInvoice = typeId === ProjectType.Invoice
       const estimates = isInvoice ? paidEstimates(db, job) : []
       // An estimate for a job that was already billed offers to do the work again, as new work.
       const isNew = !isInvoice && isBilled(db, job.id)
       const added = (agreed.length ? agreed : [{ ...jobLine(job), entries: workOf(job) }])
-        .map((line) => ({
-          ...line, ...section && placeIn(section), entries: isNew ? undefined : [...line.entries ?? [], ...estimates],
-        }))
+        .map((line) => ({ ...line, ...section && placeIn(section), entries: isNew ? undefined : [...line.entries ?? [], ...estimates] }))
       // The heading bills nothing: when the lines below it are removed, the job can be invoiced again.
       addLines(id, section ? [headingOf(section), ...added] : added)
     }
