@@ -3,6 +3,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { isMember, ownersOf } from '../core/members'
 import { say, type TextKey } from '../core/texts'
+import { isAbandoned } from '../auth/leaving'
 import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
 import { dateInWords } from './dateInWords'
@@ -62,8 +63,8 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
   const client = clients.get(clientId)
   // Users without an account send no reminders: anybody could create any number of them to send spam.
   const isAccount = !!db.get(sql`select 1 from user where id = ${userId} and guest is null`)
-  if (!client || client.deleted || !isAccount) return
   const workspace = agenda.workspaceOf(id)
+  if (!client || client.deleted || !isAccount || isAbandoned(db, workspace)) return
   const [owner] = ownersOf(db, workspace)
   const language = settingsOf(db, owner).lang ?? 'en'
   // The answers of clients go to the sender, so that can't be a member who has left.
