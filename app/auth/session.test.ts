@@ -4,7 +4,6 @@ import { authPersistence } from '../core/device/authPersistence'
 import { dialogStack } from '../core/dialogs/dialogs'
 import { on } from '../core/events'
 import { http, type Answer } from '../core/http/http'
-import { tokenRefresher } from '../core/http/tokenRefresher'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
@@ -54,15 +53,9 @@ test('a response about the account is ignored after signing out', async () => {
   expect(ask).toHaveBeenCalledOnce()
 })
 
-test('several refused requests cause only one new sign-in', async () => {
-  await signIn(maya)
-  const refresh = vi.spyOn(tokenRefresher, 'refresh').mockImplementation(async () => {
-    await signIn({ ...maya, access_token: 'a2' })
-    throw new Error('Revoked')
-  })
-  const refused = { auto: true, userId: '7', refreshToken: 'r0' }
-  await Promise.all([showLogIn(refused), showLogIn(refused)])
-  expect([refresh.mock.calls.length, dialogStack.dialogs.length]).toEqual([1, 0])
+test('several refused requests open only one dialog', () => {
+  for (const error of ['first', 'second']) showLogIn({ auto: true, error })
+  expect(dialogStack.dialogs).toHaveLength(1)
 })
 
 test('the next user finds no data of the former one, but the remembered tabs stay', async () => {

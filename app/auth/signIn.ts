@@ -1,12 +1,10 @@
 import type { Component } from 'vue'
 import { analyticsService } from '../core/device/analytics'
-import { authPersistence } from '../core/device/authPersistence'
 import { dialogStack, showDialog } from '../core/dialogs/dialogs'
 import { broadcast } from '../core/events'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { isAndroid, isiOS } from '../core/device/platform'
 import { router } from '../core/navigation/router'
-import { pageState } from '../core/pageState'
 import { settings } from '../core/settings'
 import type { AccountRequest, SignInRequest } from '../core/user/signedIn'
 import { res } from '../core/texts/texts'
@@ -17,27 +15,18 @@ import { suggestNativeApp } from './appSuggestion'
 import CreateAccountView from './CreateAccountView.vue'
 import SignInView from './SignInView.vue'
 
-const state = pageState(() => ({ isTrying: false }))
 const isAsked = () => dialogStack.dialogs.some((dialog) => dialog.view === SignInView)
 
 /**
- * Signs the user in: without a dialog if the request allows that (`auto`) and it works, otherwise with one. Several refused requests open
- * only one dialog.
+ * Signs the user in: with their external provider if the request allows that (`auto`), otherwise with a dialog. Several refused requests
+ * open only one dialog.
  */
-export async function showLogIn(request: SignInRequest = {}) {
-  if (request.auto) {
-    // The waiting message of another attempt would cover the open dialog.
-    if (state.isTrying || isAsked()) return
-    analyticsService.sendEvent('auto-sign-in')
-    const token = authPersistence.getToken()
-    state.isTrying = true
-    const isSignedIn = await autoLogIn(request)
-    state.isTrying = false
-    // The user may have signed in in another tab meanwhile.
-    authPersistence.rereadTokens()
-    if (isSignedIn || token !== authPersistence.getToken()) return
-  }
+export function showLogIn(request: SignInRequest = {}) {
   if (isAsked()) return
+  if (request.auto) {
+    analyticsService.sendEvent('auto-sign-in')
+    if (autoLogIn(request)) return
+  }
   analyticsService.sendEvent('show-log-in')
   // With `refresh`, the user stays on this screen after signing in again: open dialogs and their text are kept.
   if (!request.refresh) broadcast('close-all')

@@ -100,10 +100,18 @@ test('an expired token is renewed once, and each request replayed once', async (
 
 test('if the user has signed in again in another tab, this tab uses the new token', async () => {
   Object.entries({ Token: 'old', RefreshToken: 'revoked', UserName: 'ann' }).forEach(([key, value]) => authPersistence.setValue(key, value))
-  localStorage['ls.Token'] = '"new"'
-  serve((path, { headers }) => (headers.Authorization === 'Bearer new' ? [200, path] : 401))
+  const signIn = () => { localStorage['ls.Token'] = '"new"' }
+  serve((path, { headers }) => {
+    if (path !== 'Token') return headers.Authorization === 'Bearer new' ? [200, path] : 401
+    signIn()
+    return 400
+  })
+  signIn()
   expect(await http.get('a')).toBe('a')
-  expect([paths(), prompts]).toEqual([['api/a', 'api/a'], []])
+  // Here the user signs in while this tab tries to renew its token.
+  authPersistence.setToken('old')
+  expect(await http.get('b')).toBe('b')
+  expect([paths(), prompts]).toEqual([['api/a', 'api/a', 'api/b', 'Token', 'api/b'], []])
 
   // If another user signs in in the other tab, this tab must not use their token.
   authPersistence.setToken('old')
@@ -113,7 +121,7 @@ test('if the user has signed in again in another tab, this tab uses the new toke
 
 test.each<[string, Record<string, string>, renewal: number, path: string, requests: string[], prompt?: object]>([
   ['the renewed token is refused, too', { Token: 'old', RefreshToken: 'r1' }, 200, 'a', ['api/a', 'Token', 'api/a'], { auto: false }],
-  ['the token cannot be renewed', { Token: 'old', RefreshToken: 'r1' }, 400, 'a', ['api/a', 'Token'], { auto: true, refreshToken: 'r1' }],
+  ['the token cannot be renewed', { Token: 'old', RefreshToken: 'r1' }, 400, 'a', ['api/a', 'Token'], { auto: false }],
   ['there is no refresh token', { Token: 'old', Provider: 'Quarrow', Email: 'a@b.ca' }, 200, 'a', ['api/a'], { auto: false, email: 'a@b.ca' }],
   ['the account belongs to an external provider', { Token: 'old', Provider: 'Other' }, 200, 'a', ['api/a'], { auto: true, provider: 'Other' }],
   ['the request is part of the sign-in', { Token: 'old', RefreshToken: 'r1' }, 200, 'Account/UserInfo', ['api/Account/UserInfo']],

@@ -23,8 +23,6 @@ export interface SignInRequest {
   reason?: string
   /** Try to sign in without the dialog. */
   auto?: boolean
-  userId?: string | null
-  refreshToken?: string | null
   provider?: string | null
 }
 
