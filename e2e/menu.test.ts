@@ -42,6 +42,8 @@ test('on a phone, the menu slides in, and a tap outside only closes it', async (
 
 test('on a phone, the back button replaces the menu button', async () => {
   const page = await open('/404', phone)
+  // The other button to sign in is in the menu.
+  await page.getByRole('banner').getByRole('button', { name: 'Sign In' }).waitFor()
   await page.getByRole('button', { name: 'Back' }).tap()
   await page.getByRole('button', { name: 'Menu' }).waitFor()
   expect(new URL(page.url()).pathname).toBe('/')

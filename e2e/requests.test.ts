@@ -53,7 +53,7 @@ test('a request is sent to a business and to somebody without an account, both b
   await page.getByRole('button', { name: '$960.00' }).click()
   await page.waitForURL(({ pathname }) => answer.endsWith(pathname))
   const visitor = await open(answer, phone)
-  await visitor.getByRole('button', { name: 'Sign In' }).tap()
+  await visitor.getByRole('main').getByRole('button', { name: 'Sign In' }).tap()
   await visitor.getByRole('dialog').getByLabel('Email').waitFor()
   const colleague = await openIn(page.context(), answer)
   await colleague.getByRole('button', { name: 'Decline', disabled: false }).first().waitFor()
