@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatMessage } from '../../model/chat'
-import { endPopup, popup } from '../core/dialogs/messages'
+import { popup } from '../core/dialogs/messages'
 import { http } from '../core/http/http'
 import { freshPage } from '../core/pageState'
 import { chatController } from './chatController'
@@ -98,16 +98,18 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   await vi.advanceTimersByTimeAsync(0)
   expect(texts()).toEqual(['First', 'Second'])
 
-  // Without a connection, both come back into the field.
+  // Without a connection, all come back into the field, one after the other, with their pictures.
   post.mockRejectedValueOnce({ status: -1 }).mockRejectedValueOnce({ status: -1 })
-  for (const msg of ['Third', 'Fourth']) {
-    view.message.msg = msg
+  for (const [index, msg] of ['Third', 'Fourth'].entries()) {
+    Object.assign(view.message, { msg, uploadGroupId: index + 6 })
     view.message.send()
   }
-  await vi.advanceTimersByTimeAsync(1)
-  endPopup(popup.shown!.close)
+  view.message.msg = 'Fifth'
   await vi.advanceTimersByTimeAsync(0)
-  expect(view.message.msg).toBe('Third\nFourth')
+  for (const expected of [['Third', 6], ['Fourth', 7], ['Fifth', null]]) {
+    expect([view.message.msg, view.message.uploadGroupId]).toEqual(expected)
+    await view.message.send()
+  }
 
   // With the key of the first "OK", the server would take the last one for a repetition.
   post.mockRejectedValueOnce({ status: -1 })

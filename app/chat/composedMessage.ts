@@ -12,63 +12,36 @@ import { res } from '../core/texts/texts'
 import AttachmentChooser from './AttachmentChooser.vue'
 
 interface Content { msg: string, uploadGroupId: number | null, images: Attachment[] }
-/** A message that was sent at least once. The server stores it only once, however often it is sent with the same key. */
-interface Sent extends Content { key: string }
+/** A message that hasn't arrived yet. The server stores it only once, however often it is sent with the same key. */
+interface Message extends Content { key: string }
 
-const nothing: Content & Partial<Sent> = { msg: '', uploadGroupId: null, images: [] }
+const nothing: Content = { msg: '', uploadGroupId: null, images: [] }
 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
-/** The keys of all messages that were sent since the page was loaded. */
-const page = pageState(() => ({ sent: [] as string[] }))
+/** The keys of the messages that are being sent. */
+const page = pageState(() => ({ sending: [] as string[] }))
 
 /**
- * State of a message that is being written, with its pictures and files; `post` sends it. Until it has arrived, it is kept on this device,
- * separately for each `place`. With `addPeople`, the menu for attachments can also add people to the conversation.
+ * State of a message that is being written, with its pictures and files; `post` sends it. Messages are kept on this device until they have
+ * arrived, separately for each `place`. With `addPeople`, the menu for attachments can also add people to the conversation.
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
-  /** The message in the field. It has a key if it came back unsent and wasn't changed. */
-  const draft = unsent<Content & Partial<Sent>>(() => JSON.stringify(place()))
-  const onTheWay = unsent<Sent[]>(() => `sending/${JSON.stringify(place())}`)
-  const written = () => draft.value ?? nothing
+  const kept = unsent<Message[]>(() => `messages/${JSON.stringify(place())}`)
+  /** The message in the field: the oldest one that isn't being sent. So a message that can't be sent comes back into the field. */
+  const written = () => kept.value?.find(({ key }) => !page.sending.includes(key))
 
-  function change(changes: Partial<Content>) {
-    const { msg, uploadGroupId, images } = { ...written(), ...changes }
-    draft.value = msg || uploadGroupId ? { msg, uploadGroupId, images } : null
+  /** Replaces the message with this key, or adds a new one. Without content, it is removed. */
+  function keep({ msg, uploadGroupId, images }: Content, key?: string) {
+    const next = msg || uploadGroupId ? [{ key: randomKey(), msg, uploadGroupId, images }] : []
+    const all = kept.value ?? []
+    const isKnown = all.some((message) => message.key === key)
+    const messages = isKnown ? all.flatMap((message) => (message.key === key ? next : message)) : [...all, ...next]
+    kept.value = messages.length ? messages : null
   }
+  const change = (changes: Partial<Content>) => keep({ ...nothing, ...written(), ...changes }, written()?.key)
   const part = <Name extends keyof Content>(name: Name) =>
-    computed({ get: (): Content[Name] => written()[name], set: (value) => change({ [name]: value }) })
-
-  function forget({ key }: Sent) {
-    const others = onTheWay.value?.filter((other) => other.key !== key)
-    onTheWay.value = others?.length ? others : null
-  }
-
-  async function send(content: Sent) {
-    const { msg, uploadGroupId, key } = content
-    const release = holdPage()
-    try {
-      await post({ msg, uploadGroupId }, key)
-      forget(content)
-      return true
-    } catch (failure) {
-      const isFree = message.isEmpty
-      if (isFree) putBack(content)
-      // Something else was typed meanwhile: the message is sent again, or added to that.
-      showError(failure, isFree ? {} : { retry: () => send(content), giveUp: () => putBack(content) })
-      return false
-    } finally {
-      release()
-    }
-  }
-
-  /** Puts a message that wasn't sent back into the field, below what is there already. */
-  function putBack(content: Sent) {
-    const { msg, uploadGroupId, images } = content
-    if (message.isEmpty) draft.value = content
-    else change({ msg: [message.msg, msg].filter(Boolean).join('\n'), ...message.uploadGroupId ? {} : { uploadGroupId, images } })
-    forget(content)
-  }
+    computed({ get: (): Content[Name] => (written() ?? nothing)[name], set: (value) => change({ [name]: value }) })
 
   const message = reactive({
     msg: part('msg'),
@@ -100,19 +73,25 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       }
     },
 
-    clear() { draft.value = null },
+    clear: () => change(nothing),
 
     /** Returns whether the message was sent. */
-    send() {
-      const content = { key: randomKey(), ...written() }
-      page.sent.push(content.key)
-      onTheWay.value = [...onTheWay.value ?? [], content]
-      message.clear()
-      return send(content)
+    async send() {
+      const { key, msg, uploadGroupId } = written()!
+      const release = holdPage()
+      page.sending.push(key)
+      try {
+        await post({ msg, uploadGroupId }, key)
+        keep(nothing, key)
+        return true
+      } catch (failure) {
+        showError(failure)
+        return false
+      } finally {
+        page.sending.splice(page.sending.indexOf(key), 1)
+        release()
+      }
     },
   })
-
-  // These messages were on the way when the page was closed or reloaded, and may not have arrived.
-  for (const content of onTheWay.value ?? []) if (!page.sent.includes(content.key)) putBack(content)
   return message
 }
