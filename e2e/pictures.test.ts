@@ -87,7 +87,6 @@ test('a document that has only a file can get pictures later, and lose the file'
   await press('plan.pdf')
   await page.getByRole('dialog').getByRole('button', { name: /^More/ }).click()
   await page.getByRole('menuitem', { name: 'Remove' }).click()
-  await press('Delete')
   await page.getByRole('dialog').getByText('plan.pdf').waitFor({ state: 'detached' })
   await press('OK')
   await page.getByRole('button', { name: 'Add images' }).waitFor()

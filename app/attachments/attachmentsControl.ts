@@ -1,7 +1,6 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { showError } from '../core/dialogs/errors'
-import { confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { createOnce, randomKey } from '../core/records/createOnce'
@@ -130,11 +129,6 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
         added?.(drawing.id)
         control.view(images.at(-1)!)
       })
-    },
-
-    /** Deletes an attachment after a confirmation: its drawing is lost, too, and often the picture can't be taken again. */
-    async remove(attachment: Attachment, name: string) {
-      if (await confirmDelete({ confirmMsg: deleteQuestion(attachment.fileName || name) })) await control.delete(attachment)
     },
 
     delete: (attachment: Attachment) => changeOne(attachment, async (image, owner) => {
