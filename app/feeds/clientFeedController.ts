@@ -49,6 +49,7 @@ export function clientFeedController(props: Props, showNewest: () => void) {
     refresh()
   }, { immediate: true })
   on('feed-view/refresh', refresh)
+  on('seen-again', refresh)
 
   async function begin(client: Client) {
     if (!client.email) await alert({ caption: res('FEED.TITLE'), msg: res('FEED.CLIENTEMAILREQUIRED') })
