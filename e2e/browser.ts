@@ -134,6 +134,12 @@ export function mailsTo(to: string) {
   return files.map((file) => plain(readFileSync(join(outbox, file), 'utf8'))).filter((text) => text.includes(`To: ${to}`))
 }
 
+/** Accepts the newest invitation to an address. */
+export async function joinTeam(email: string) {
+  const key = /joinTeam=([\w-]{43})/.exec(mailsTo(email).at(-1)!.replace(/=\r?\n/g, '').replaceAll('=3D', '='))![1]
+  await (await asker(email))('PUT', `team/${key}`)
+}
+
 /** Returns the path of the link to a page in the newest mail to an address: linkIn(email, 'unsubscribe') */
 export const linkIn = (to: string, page: string) => new URL(new RegExp(`http\\S+/${page}/\\S+`).exec(mailsTo(to).at(-1)!)![0]).pathname
 

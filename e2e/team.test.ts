@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, mailsTo, member, newAccount, openIn, phone } from './browser'
-
-/** Accepts the newest invitation to an address. */
-async function join(email: string) {
-  const key = /joinTeam=([\w-]{43})/.exec(mailsTo(email).at(-1)!.replace(/=\r?\n/g, '').replaceAll('=3D', '='))![1]
-  await (await asker(email))('PUT', `team/${key}`)
-}
+import { asker, desk, joinTeam, member, newAccount, openIn, phone } from './browser'
 
 test('a member is invited, a job is assigned to a team of two, and one of them does it with limited rights', async () => {
   const email = await newAccount('priya')
@@ -13,7 +7,7 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   const { id } = await ask('PUT', 'showroomsettings', { name: 'Kilbride & Roy' })
   const [kim, marc] = [await newAccount('kim'), await newAccount('marc')]
   await ask('POST', `team/${id}`, { ...await ask('GET', 'team/default'), email: marc })
-  await join(marc)
+  await joinTeam(marc)
 
   const page = await openIn(await member(desk, { email }), '/settings/team')
   const dialog = page.getByRole('dialog').last()
@@ -27,7 +21,7 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   // Closing the dialog below must not take the focus from this one.
   await dialog.locator('button:focus').filter({ hasText: 'OK' }).press('Enter')
   await page.getByText('Pending').waitFor()
-  await join(kim)
+  await joinTeam(kim)
   await page.getByRole('button', { name: 'Refresh' }).click()
   await page.getByText('Pending').waitFor({ state: 'detached' })
 

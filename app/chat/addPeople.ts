@@ -3,6 +3,6 @@ import { res } from '../core/texts/texts'
 import AddPeople from './AddPeople.vue'
 import type { ChatOptions } from './showChat'
 
-/** Lets the user add colleagues to a channel, or to a new one. Returns the channel. */
-export const showChatUserSelection = (channelId?: ChatOptions['channelId']) =>
-  askDialog<ChatOptions>(AddPeople, { title: res('CHAT.USERSELECTION'), props: { channelId } })
+/** Lets the user add colleagues to a channel, or to a new one together with `userId`. Returns the channel. */
+export const showChatUserSelection = (conversation: Pick<ChatOptions, 'channelId' | 'userId'> = {}) =>
+  askDialog<ChatOptions>(AddPeople, { title: res('CHAT.USERSELECTION'), props: { conversation } })
