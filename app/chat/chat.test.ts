@@ -136,8 +136,8 @@ test('no message is lost if its chat or the whole page is closed while it is bei
     return vi.advanceTimersByTimeAsync(0)
   }
   await send('Ten minutes late.')
-  const { message } = open()
-  expect(message.msg, 'the message is still being sent').toBe('')
+  const { message, items } = open()
+  expect([message.msg, items.at(-1)?.msg], 'the message is still being sent').toEqual(['', 'Ten minutes late.'])
   lose({ status: -1 })
   await vi.advanceTimersByTimeAsync(0)
   expect(message.msg).toBe('Ten minutes late.')

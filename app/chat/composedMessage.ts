@@ -28,8 +28,9 @@ const page = pageState(() => ({ sending: [] as string[] }))
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const kept = unsent<Message[]>(() => `messages/${JSON.stringify(place())}`)
+  const isOnTheWay = ({ key }: Message) => page.sending.includes(key)
   /** The message in the field: the oldest one that isn't being sent. So a message that can't be sent comes back into the field. */
-  const written = () => kept.value?.find(({ key }) => !page.sending.includes(key))
+  const written = () => kept.value?.find((message) => !isOnTheWay(message))
 
   /** Replaces the message with this key, or adds a new one. Without content, it is removed. */
   function keep({ msg, uploadGroupId, images }: Content, key?: string) {
@@ -50,6 +51,8 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
     get isEmpty(): boolean {
       return !message.msg && !message.uploadGroupId
     },
+    /** The messages that are being sent. */
+    sending: computed((): Content[] => kept.value?.filter(isOnTheWay) ?? []),
 
     async attach() {
       try {
