@@ -208,8 +208,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
 
   return reactive({
     entry, members, isAgenda, options, now, isReadOnly, mainAction, canSave, more, act, keep, sendScheduleLink,
-    // New hours always count as changed: the user may believe that the timer is already running.
-    isChanged: () => !isReadOnly && ((!isAgenda && !entry.id) || JSON.stringify(entry) !== before.value),
+    // A new entry always counts as changed: the user may believe that the timer is running, or that the appointment is made.
+    isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
     canPause: () => mainAction.value === 'stop',
     pause: () => storeAndClose(true, (log) => pause(log)),
   })
