@@ -103,8 +103,10 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
       return undefined // The error has been shown already.
     }
   }
-  async function storeAndClose(...how: Parameters<typeof store>) {
-    const stored = isReadOnly ? entry : await store(...how)
+  /** Saves the entry and closes the popup. `change` gets the time of the click, as the timer is first read from the server. */
+  async function storeAndClose(silent?: boolean, change?: (timer: CalendarEntry, clickedOn: Date) => void) {
+    const clickedOn = new Date()
+    const stored = isReadOnly ? entry : await store(silent, (timer) => change?.(timer, clickedOn))
     if (stored) close()
     return stored
   }
@@ -122,15 +124,14 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   /** Runs the main button. A timer ends at the time of the click, even if it can only be saved later, such as without a connection. */
   async function act() {
     const [action, clickedOn] = [mainAction.value, new Date()]
-    const change = action === 'stop' ? stop : action === 'resume' ? resume : undefined
-    const stored = await storeAndClose(undefined, (timer) => change?.(timer, clickedOn))
+    const stored = await storeAndClose(undefined, action === 'stop' ? stop : action === 'resume' ? resume : undefined)
     if (!stored && action === 'stop') stop(entry, clickedOn)
     return stored
   }
 
-  /** Returns a menu action that saves the entry, closes the popup and calls `next`. A running timer keeps running. */
-  const then = (next: (stored: CalendarEntry) => unknown) => async () => {
-    const stored = await storeAndClose(true)
+  /** Returns a menu action that saves the entry, closes the popup and calls `next`. A timer keeps running, unless `change` stops it. */
+  const then = (next: (stored: CalendarEntry) => unknown, change?: typeof stop) => async () => {
+    const stored = await storeAndClose(true, change)
     if (stored) next(stored)
   }
   /** Hours belong to one member, not to a team. Clearing the rate loads that of the new member. */
@@ -169,9 +170,11 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
       callback: then((item) => broadcast('new-invoice', document(item))),
     },
     {
-      // A running timer can't be billed yet.
-      label: res('INVOICE.MAKER'), visible: () => !isAgenda && canInvoiceWork(), disabled: () => !hasEnd(entry),
-      callback: then(({ clientId, projectId }) => { invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true }) }),
+      // Stops a running timer, so that its hours can be billed.
+      label: res('INVOICE.MAKER'), visible: () => !isAgenda && canInvoiceWork(), disabled: () => !entry.id && !hasEnd(entry),
+      callback: then(({ clientId, projectId }) => {
+        invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true })
+      }, stop),
     },
     {},
     {
@@ -211,7 +214,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     // A new entry always counts as changed: the user may believe that the timer is running, or that the appointment is made.
     isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
     canPause: () => mainAction.value === 'stop',
-    pause: () => storeAndClose(true, (log) => pause(log)),
+    pause: () => storeAndClose(true, pause),
   })
 }
 export type EntryView = ReturnType<typeof entryController>
