@@ -26,10 +26,8 @@ const links: Record<AccountKind, { question: TextKey, empty: Partial<OwnBusiness
 /** Controller for online payments: the accounts of the business, and the card payments of its estimates and invoices. */
 export function paymentAccountController(back: () => void) {
   let appliesToAll = false
-  /** The business has no currency yet. The next save stores the shown one, which is that of the user. */
-  let lacksCurrency = false
   const business = savedRecord<OwnBusiness>({
-    update: (record, modified) => settingsService.setSettings(pick(record, lacksCurrency ? [...modified, 'merchantCurrency'] : modified)),
+    update: (record, modified) => settingsService.setSettings(pick(record, modified)),
   })
   const tax = savedRecord<Tax & { id?: number }>({ update: (record, modified) => taxService.setTax(pick(record, modified), appliesToAll) })
   const state = reactive({ business: business.record, tax: tax.record, failure: '' })
@@ -38,8 +36,7 @@ export function paymentAccountController(back: () => void) {
     state.failure = ''
     try {
       const [found, foundTax] = await underWait(() => Promise.all([settingsService.getSettings(), taxService.getTax()]))
-      lacksCurrency = !found.merchantCurrency
-      business.take({ ...found, merchantCurrency: found.merchantCurrency ?? userService.getCurrency().code })
+      business.take(found)
       tax.take(foundTax)
     } catch (failure) {
       state.failure = getMessageFromRes(failure)
