@@ -1,4 +1,5 @@
 import * as v from 'valibot'
+import type { TeamRole } from '../../model/accessRights'
 import { guestProfile, type UserProfile } from '../../model/user'
 import { userProfile } from '../../model/userRecords'
 import { businessIn } from './businessOf'
@@ -8,6 +9,7 @@ import { sql } from '../core/database'
 import type { House } from '../core/house'
 import { isOwner, profileOf } from '../core/members'
 import { check, forbidden, notFound } from '../core/refusal'
+import { withRights } from '../core/rights'
 import type { MemberAsk } from '../core/route'
 
 /** Default settings of accounts: lines have descriptions, and lines that are typed by hand become items of the catalogue. */
@@ -30,19 +32,19 @@ export function profiles(house: House) {
   function subject({ caller }: MemberAsk, named: { businessId?: unknown, userId?: unknown }) {
     const [workspace, user] = [Number(named.businessId) || caller.workspace, Number(named.userId) || caller.user]
     if (user !== caller.user && !isOwner(db, workspace, caller.user)) throw forbidden()
-    const known = db.get<{ createdOn: string, guest: string | null, profile: string, settings: string }>(sql`
-      select createdOn, guest, profile, settings from colleague join user on user.id = user
+    const known = db.get<{ role: TeamRole, createdOn: string, guest: string | null, profile: string, settings: string }>(sql`
+      select role, createdOn, guest, profile, settings from colleague join user on user.id = user
       where colleague.workspace = ${workspace} and user = ${user}`)
     if (!known) throw notFound()
     return { workspace, user, ...known }
   }
 
   route('GET profile', 'user', (ask): UserProfile => {
-    const { workspace, user, createdOn, guest, settings } = subject(ask, ask.query)
+    const { workspace, user, role, createdOn, guest, profile, settings } = subject(ask, ask.query)
     const business = businessIn(db, workspace)
     const { backgroundGPSFreqSec = 0 } = JSON.parse(settings)
     return {
-      ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...profileOf(db, { workspace, user }),
+      ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...withRights(role, JSON.parse(profile)),
       hasBanks: !!house.settings.demoBank,
       userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
       businessName: business?.name, businessLogoId: business?.logoId,
