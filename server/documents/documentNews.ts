@@ -41,22 +41,22 @@ function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
 
 /** Tells whether a job counts as assigned. A draft doesn't: its name, client and lines may still be missing. */
 const isHandedOut = ({ status }: Pick<Project, 'status'>) => (status ?? ProjectStatus.Draft) !== ProjectStatus.Draft
-function isGiven(last: Partial<Known> | undefined, next: Known) {
+function isGiven(old: Partial<Known> | undefined, next: Known) {
   const { typeId, assignee, assigneeGroupId } = next
-  const old = last && isHandedOut(last) ? last : undefined
   return typeId === WorkJob && isHandedOut(next) && (
     (!!assignee && String(assignee) !== String(old?.assignee)) || (!!assigneeGroupId && assigneeGroupId !== old?.assigneeGroupId))
 }
 
-/** Tells the members of the business what somebody has done with a document. */
+/** Tells the members of the business what somebody has done with a document. `former`: the job before it was assigned to others. */
 export function tellOfDocument(
-  frame: Frame, ask: Ask | undefined, project: Known, topic: Topic, text: (language: Language, name: string) => string,
+  frame: Frame, ask: Ask | undefined, project: Known, topic: Topic, text: (language: Language, name: string) => string, former?: Known,
 ) {
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
   const isAssignment = topic === NotificationTopic.JobAssigned
   tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
     topic, workspace: workspaceOf(frame.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
+    known: former && { assignee: former.assignee, assigneeGroupId: former.assigneeGroupId },
     // Without a name and a client, "Job done: " becomes "Job done".
     say: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
     client: frozenClientId ?? clientId,
@@ -67,7 +67,10 @@ export function tellOfDocument(
 
 /** Notifies the members when a document has a new status or a job a new assignee. */
 export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | undefined, next: Known) {
-  if (isGiven(old, next)) tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name))
+  const former = old && isHandedOut(old) ? old : undefined
+  if (isGiven(former, next)) {
+    tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name), former)
+  }
   // A job that leaves the status Invoiced, because its invoice was deleted, was already reported as done.
   const isNew = old && old.status !== next.status && old.status !== Invoiced && !isOldNews(next)
   const news = isNew ? stepOf(ask, next) : undefined
