@@ -1,5 +1,4 @@
 import { isOthers } from '../../model/documents/frozen'
-import { ProjectType } from '../../model/documents/projectType'
 import { isVisible } from '../../model/accessRights'
 import { addressParams } from '../core/navigation/addressParams'
 import { navigateTo, updateUrl, urlSimplified } from '../core/navigation/navigation'
@@ -58,10 +57,3 @@ export function documentPlace(baseUrl: string, records: DocumentRecords) {
   return { baseUrl, getActiveProjectId, getActiveParentProjectId, getUrlDetails, updateProjectIdInUrl, jumpTo, menu }
 }
 export type DocumentPlace = ReturnType<typeof documentPlace>
-
-/** The right in the user's profile that decides who may change a document of this type. */
-export const sectionOf = {
-  [ProjectType.Estimate]: 'estimates', [ProjectType.Invoice]: 'invoices', [ProjectType.WorkJob]: 'jobs', [ProjectType.MaterialList]: 'jobs',
-  [ProjectType.Project]: 'projects', [ProjectType.BidRequest]: 'requests', [ProjectType.Lead]: 'rfps', [ProjectType.BidResponse]: 'rfps',
-  [ProjectType.Form]: 'forms',
-} as const satisfies Partial<Record<ProjectType, string>>

@@ -1,6 +1,7 @@
 import { isEditable as mayEdit } from '../../model/accessRights'
 import { isFrozen } from '../../model/documents/frozen'
 import type { Project } from '../../model/documents/project'
+import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
@@ -14,7 +15,7 @@ import { changeAllTheSame } from '../core/records/changeAllTheSame'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { loadedDocument, type SavedDocument } from './documentRecords'
-import { sectionOf, type DocumentPlace } from './documentPlace'
+import type { DocumentPlace } from './documentPlace'
 import { countStored } from './pendingWrites'
 import { isOutdated, projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
@@ -35,7 +36,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   function isReadOnly() {
     const { project } = records
     if (!project || project.isDeleted) return true
-    const section = sectionOf[project.typeId as keyof typeof sectionOf]
+    const section = sectionOf(project.typeId)
     return !!section && !mayEdit(getUserProfile()[section], project, authPersistence.getUserId())
   }
   const isEditable = () => !!records.project && !isFrozen(records.project) && !isReadOnly()
