@@ -3,8 +3,6 @@ import type { FormElement } from '../forms/formElement'
 import { roundTo } from '../measures/numbers'
 import { convertFromTo } from '../measures/units'
 import { ElementKind } from './elementKind'
-import { itemConstants } from './itemConstants'
-import type { ProductItem } from './productItem'
 import { ItemType, type ShoppingItem } from './shoppingItem'
 
 let temporaryIds = 0
@@ -65,12 +63,4 @@ export function isSameQuantity(a: ShoppingItem, b: ShoppingItem) {
 export function piecesToInput(pieces: Quantity, { unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity }: ShoppingItem) {
   if (!pieces || !itemUnitQuantity || !unitCategory || itemUnitCategory !== unitCategory) return pieces
   return roundTo(convertFromTo(pieces * itemUnitQuantity, itemUnit, unit, unitCategory), 4)
-}
-
-/** Returns whether two search results are the same item of the catalogue. */
-export function areSameProductItems(a: ProductItem, b: ProductItem) {
-  const [one, other] = [a.value ?? {}, b.value ?? {}]
-  const same = (key: 'customItemId' | 'productMappingId' | 'attributeGroupId') => !!one[key] && one[key] === other[key]
-  const isTemplate = one.productId === itemConstants.__productQuarrowCalc
-  return a.label === b.label && (same('customItemId') || same('productMappingId') || (isTemplate && same('attributeGroupId')))
 }
