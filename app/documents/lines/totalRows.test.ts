@@ -22,15 +22,17 @@ test.each([
 })
 
 test.each([
-  [0, 150, 250], [100, 150, 250], [450, 150, 250], [1000, 500, 0], [450, 500, 450],
-])('deposit, scheduled payments and balance add up to the total if $%d are paid and the last payment is $%d', (paidAmount, amount, last) => {
+  [0, 150], [100, 150], [450, 150], [1000, 500], [450, 500],
+])('the balance is all that is still owed, and deposit and scheduled payments ask for no more, if $%d are paid and the last payment is $%d', (paidAmount, amount) => {
   const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount }] }
   const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
   const items = [{ productId: 1, customQuantity: 1, customPrice: 1000 }]
   const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { readOnly: true })
-  expect(rows.filter(({ isSum }) => !isSum).reduce((sum, { amount }) => sum + (amount ?? 0), 0)).toBe(1000)
-  expect(rows.at(-1)!.amount).toBe(last)
-  expect(rows.filter(({ amount, isPart }) => isPart && !amount), 'parts without an amount').toEqual([])
+  const owed = 1000 - paidAmount
+  expect(rows.at(-1)!.amount).toBe(owed)
+  const parts = rows.filter(({ isPart }) => isPart)
+  expect(parts.reduce((sum, part) => sum + part.amount!, 0)).toBeLessThanOrEqual(owed)
+  expect(parts.filter((part) => !part.amount), 'parts without an amount').toEqual([])
 })
 
 test('clients see the percentage of a discount only if it applies to the whole subtotal', () => {
