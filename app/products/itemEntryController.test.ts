@@ -11,6 +11,7 @@ const product = (label: string, value: ProductItem['value']): ProductItem => ({ 
 const catalogue = [
   product('Board', { productMappingId: 7, estimatedUnitPrice: 9, unitQuantity: 8, unitCategory: 'length', unit: 'ft', defaultUnitCategory: 'length', defaultUnit: 'ft' }),
   product('Board, cedar', { productMappingId: 8, estimatedUnitPrice: 14 }),
+  product('Build a deck', { productMappingId: 9, projectId: 3 }),
 ]
 
 let scope: ReturnType<typeof effectScope>
@@ -40,6 +41,7 @@ test('Enter chooses the item with exactly the typed name or the highlighted row,
     { text: 'boa', moves: [6], name: 'Board, cedar', price: 14, unit: null },
     { text: 'boa', moves: [6, -6], name: 'Board', price: 9, unit: 'length-ft' },
     { text: ' Site visit ', moves: [1], name: 'Site visit', price: null, unit: null },
+    { text: 'Build a deck', moves: [], name: 'Build a deck', price: null, unit: null },
   ]
   for (const { text, moves, ...line } of cases) {
     const { view, added, type } = entry()
@@ -108,7 +110,7 @@ test('the list opens with all items whatever the field contains, and searches ag
   const { view } = entry({}, { known: { name: 'Old name' } })
   view.toggleList()
   await vi.advanceTimersByTimeAsync(0)
-  expect([view.found?.length, view.entry.name]).toEqual([2, 'Old name'])
+  expect([view.found?.length, view.entry.name]).toEqual([catalogue.length, 'Old name'])
   itemProvider.value = ItemProvider.Providers
   await vi.advanceTimersByTimeAsync(250)
   expect(productService.searchProducts).toHaveBeenLastCalledWith(expect.objectContaining({ selector: 'public,!private,!team,!template' }))
@@ -121,7 +123,7 @@ test('all sources are searched while the business has no items of its own', asyn
   itemProvider.value = ItemProvider.MyItems
   const { view, type } = entry()
   await type('board')
-  expect([itemProvider.value, view.found?.length]).toEqual([ItemProvider.All, 2])
+  expect([itemProvider.value, view.found?.length]).toEqual([ItemProvider.All, catalogue.length])
   scope.stop()
   expect(itemProvider.value).toBe(ItemProvider.MyItems)
 })
