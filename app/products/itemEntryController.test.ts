@@ -56,7 +56,7 @@ test('Enter chooses the item with exactly the typed name or the highlighted row,
   }
 })
 
-test('rewording the name keeps the catalogue item, emptying it removes the item', async () => {
+test('rewording the name keeps the catalogue item and the price of the line, emptying it removes the item', async () => {
   async function itemsOf({ view, type }: ReturnType<typeof entry>, texts: string[]) {
     const items = []
     for (const text of texts) {
@@ -65,7 +65,10 @@ test('rewording the name keeps the catalogue item, emptying it removes the item'
     }
     return items
   }
-  const line = entry({}, { known: { name: 'Board', product: catalogue[0] } })
+  const line = entry({}, { known: { name: 'Board, wet', price: 7.5, product: catalogue[0] } })
+  await line.type('Board')
+  line.view.take()
+  expect([line.view.step, line.view.entry.price]).toEqual(['quantity', 7.5])
   expect(await itemsOf(line, ['Plank', 'Board, cedar', 'Board, sawn', '', 'Plank'])).toEqual([7, 8, 7, undefined, undefined])
   const added = entry()
   added.view.choose(catalogue[0])
