@@ -2,15 +2,12 @@ import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { agendaService } from '../calendar/agendaService'
 import { endPopup, popup } from '../core/dialogs/messages'
 import { freshPage } from '../core/pageState'
 import { documentEditing } from './documentEditing'
-import { documentLoading } from './documentLoading'
 import { documentRecords, loadedDocument } from './documentRecords'
 import { documentSending } from './documentSending'
 import { documentStatus } from './documentStatus'
-import { imageWaits } from './imageWaits'
 import { invoiceService } from './invoiceService'
 import { shoppingListService } from './lines/shoppingListService'
 import { projectService } from './projectService'
@@ -91,21 +88,6 @@ test('a document that was read anew keeps what was saved during the request', as
   answer(stored)
   await done
   expect([project.description, project.name, read.mock.calls.length]).toEqual(['Porch', '13', 2])
-})
-
-test('a job can be printed and sent by a member who may not see its appointment', async () => {
-  const { editing, ...document } = opened()
-  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ ...stored, agendaId: 3 })
-  const read = vi.spyOn(agendaService, 'getAgendaItem').mockRejectedValue({ status: 403 })
-  const screen = effectScope()
-  const { readAll } = screen.run(() => documentLoading(document, {
-    ...editing, flags: { agenda: true }, place: { getActiveProjectId: () => '7', baseUrl: '/job' } as never, wait: imageWaits(),
-    updateAmounts: () => {}, selectGroup: () => {},
-  }))!
-  await readAll()
-  read.mockRejectedValue({ status: 500 })
-  await expect(readAll()).rejects.toEqual({ status: 500 })
-  screen.stop()
 })
 
 test('if the user has left the document before its preview is ready, nothing is loaded', async () => {
