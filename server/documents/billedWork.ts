@@ -65,15 +65,9 @@ export function payerOf(db: Database, invoice: number) {
   return clients.length === 1 ? clients[0].clientId : null
 }
 
-/** Tells whether payments on an invoice can count on the next one: both are for the same client, or the first one is for nobody. */
-const isSamePayer = (db: Database, paid: number, next: number) => [payerOf(db, next), null].includes(payerOf(db, paid))
 const isFormer = sql`typeId = ${ProjectType.Invoice} and replacedBy is null and status in (${ProjectStatus.Deleted}, ${ProjectStatus.Canceled})`
 /** Returns the deleted and canceled invoices that billed the same work. */
-export const formerInvoicesOf = (db: Database, invoice: number) =>
-  sharing(db, [invoice], isFormer).filter((former) => isSamePayer(db, former, invoice))
-/** Returns the invoices for which a canceled or deleted invoice is a former one. */
-export const nextInvoicesOf = (db: Database, former: number) =>
-  sharing(db, [former], isInvoice).filter((invoice) => isSamePayer(db, former, invoice))
+export const formerInvoicesOf = (db: Database, invoice: number) => sharing(db, [invoice], isFormer)
 
 /**
  * Tells whether the invoice `former` billed work that `invoice` doesn't bill. Hours and lines that are only on an invoice matter if it
