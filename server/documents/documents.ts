@@ -1,9 +1,11 @@
 import * as v from 'valibot'
 import { projectRecord, type Project } from '../../model/documents/project'
+import { ProjectType } from '../../model/documents/projectType'
 import type { House } from '../core/house'
 import { check, Refusal } from '../core/refusal'
 import { mostElements } from '../templates/design'
 import { executeScripts } from '../templates/merging'
+import { bidOf } from './bidStore'
 import { builtIn } from './builtInTemplates'
 import { readDocument } from './documentAnswer'
 import { mostLines } from './lineStore'
@@ -25,15 +27,19 @@ export function project(house: House) {
 
   route('GET project/:id', 'anyone', (ask) => builtIn.get(ask.params.id) ?? readDocument(house, ask, ask.params.id))
 
-  /** The `id` in the request names the document from which the new one is made. `isFirst` returns its invoice, if it has one by now. */
+  /**
+   * The `id` in the request names the document from which the new one is made. `isFirst` returns its invoice, if it has one by now. If two
+   * colleagues begin the bid for a lead, both get the same one.
+   */
   route('POST project', 'user', (ask) => {
     refuseAtSight(ask.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ask.body) as Project
     // Only the server says which work is in a line.
     for (const line of sent.items ?? []) delete line.entries
     const source = sourceOf(house, ask, sent.id)
-    const invoice = ask.query.isFirst && source?.isOwn ? documents.invoiceOf(source.project.id) : undefined
-    if (invoice) return readDocument(house, ask, invoice.id)
+    const isBid = sent.typeId === ProjectType.BidResponse
+    const made = source?.isOwn && (isBid ? bidOf(house, source.project.id) : ask.query.isFirst && documents.invoiceOf(source.project.id))
+    if (made) return readDocument(house, ask, made.id)
     const isVersion = ask.query.overwrite && source?.isOwn && !source.project.isTemplate && !source.project.replacedBy
     return readDocument(house, ask, isVersion ? newVersion(house, ask, source.project, sent) : makeDocument(house, ask, sent, source))
   }, { bodyLimit })
