@@ -97,9 +97,11 @@ function readParts(typed: string, category?: string) {
  * Adds missing units to a length: 5' 6 1/2 becomes 5' 6" 1/2", 3 1/2 becomes 3" 1/2, and 3m20 becomes 3m 20cm. In feet, 5 6 becomes 5' 6".
  */
 function fillIn(length: Part[], unit: string, readsInches: boolean) {
+  const [first, ...inches] = length
+  const isWhole = inches[0]?.isApart && !inches[0].isFraction
+  if (isFoot(unit) && !first.unit && isWhole && inches.every((part) => !part.unit || isInch(part.unit))) first.unit = "'"
   let hasFeet = false
   length.forEach((part, index) => {
-    if (!index && readsInches && isFoot(unit) && length[1]?.isApart && !length[1].isFraction) part.unit = "'"
     const isInches = hasFeet || (part.isFraction && isInch(length[index - 1]?.unit)) || (readsInches && length[index + 1]?.isApart)
     if (!part.unit && isInches) Object.assign(part, { unit: '"', isMarked: hasFeet || !part.isFraction })
     if (length[index - 1]?.unit === 'm') part.unit ||= 'cm'
