@@ -27,11 +27,13 @@ test('users without a location get the default one of the server, and keep the o
   const selected = vi.fn()
   const base = await start({ selected })
   expect(base.location).toEqual({ lat: 45.4, lng: -75.7, locationName: 'Ottawa, Ontario', country: 'canada' })
+  expect(userService.getSelectedLocation()).toBe(false)
 
   await base.selectLocation({ lat: 43.6, lng: -79.4, locationName: 'Toronto, Ontario', country: 'Canada' })
   expect(put).toHaveBeenLastCalledWith('geolocation',
     { preferredStoreId: null, latitude: 43.6, longitude: -79.4, locationName: 'Toronto, Ontario', country: 'Canada' })
   expect([base.location?.locationName, userService.getPreferredStoreId(), put.mock.calls.length]).toEqual(['Toronto, Ontario', 4, 2])
+  expect(userService.getSelectedLocation()).toBe(true)
   expect(selected).toHaveBeenCalledOnce()
 
   await start()

@@ -49,6 +49,7 @@ export function storeMapController(options: StoreMapOptions) {
     options.selected?.()
     try {
       await locationService.updateGeoLocation({ preferredStoreId: null, latitude: lat, longitude: lng, locationName, country })
+      userService.setSelectedLocation(true)
     } catch (failure) {
       showError(failure, { retry: () => selectLocation({ lat, lng, locationName, country }) })
     }
