@@ -61,9 +61,10 @@ export function mileages(house: House) {
   route('POST mileage', 'mileages', (ask) => {
     const { user, workspace } = ask.caller
     const { rate, ...sent } = withRate(db, ask, user, 'defaultMileageRate')
+    const unit = distanceUnit(db, user)
     const last = db.get<{ rate: number | null }>(sql`
-      select rate from mileage where workspace = ${workspace} and user = ${user} and rate order by id desc limit 1`)
-    return mileages.create(ask, { locations: [], distanceUnit: distanceUnit(db, user), ...sent, rate: rate ?? last?.rate })
+      select rate from mileage where workspace = ${workspace} and user = ${user} and distanceUnit = ${unit} and rate order by id desc limit 1`)
+    return mileages.create(ask, { locations: [], distanceUnit: unit, ...sent, rate: rate ?? last?.rate })
   })
   mileages.routes(['GET', 'PUT', 'DELETE'])
 
