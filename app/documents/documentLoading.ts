@@ -17,7 +17,7 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { head, updateTitle } from '../core/navigation/head'
-import { navigateTo, showMissing } from '../core/navigation/navigation'
+import { redirectTo, showMissing } from '../core/navigation/navigation'
 import { shell } from '../core/navigation/shell'
 import { newestOnly } from '../core/records/newestOnly'
 import { serverUrls } from '../core/http/serverUrls'
@@ -164,7 +164,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
     const project = records.project!
     // A document of another type is opened on the screen for its type. Estimates and invoices share the screen of payments.
     const roots = place.baseUrl === '/estimate/payments' ? null : getBaseUrls(project)
-    if (roots && !roots.includes(place.baseUrl.split('/')[1])) return navigateTo(`/${roots[0]}/${place.getActiveProjectId()}`)
+    if (roots && !roots.includes(place.baseUrl.split('/')[1])) return redirectTo(`/${roots[0]}/${place.getActiveProjectId()}`)
 
     updateTitle(documentTitle(project), summaryOf(project.description))
     const picture = project.images?.find(({ imageId, scrubId }) => imageId && !scrubId)

@@ -8,7 +8,7 @@ type Query = LocationQuery | LocationQueryRaw
 interface Address { path: string, query: Query }
 
 /** Collects changes of path and query that are made at the same time, so that they become one navigation. */
-const next = shallowRef<Address & { hold: boolean }>()
+const next = shallowRef<Address & { hold: boolean, replaces: boolean }>()
 
 function address(): Address {
   const { path, query } = router.currentRoute.value
@@ -16,20 +16,21 @@ function address(): Address {
 }
 const fullAddress = () => router.resolve(address() as never).fullPath
 
-function go(path: string, query: Query, hold = false) {
+/** `hold` keeps the running screen. `replaces` replaces the current entry of the browser's history. */
+function go(path: string, query: Query, hold = false, replaces = hold) {
   const first = !next.value
-  next.value = { path: path || '/', query, hold: hold && (next.value?.hold ?? true) }
+  next.value = { path: path || '/', query, hold: hold && (next.value?.hold ?? true), replaces: replaces && (next.value?.replaces ?? true) }
   if (first) queueMicrotask(send)
 }
 
 async function send() {
-  const { hold, ...to } = next.value!
+  const { hold, replaces, ...to } = next.value!
   next.value = undefined
   const { fullPath } = router.resolve(to as never)
   const { key } = screen
   if (hold) keepingScreen.add(fullPath)
   // A change that keeps the running screen replaces its history entry, so that one step back leaves the screen.
-  await router[hold ? 'replace' : 'push'](to as never).catch(() => {}) // The router reports the failure itself.
+  await router[replaces ? 'replace' : 'push'](to as never).catch(() => {}) // The router reports the failure itself.
   keepingScreen.delete(fullPath)
   // A new screen starts at its top. Steps back in the browser don't come through here: it restores the scroll position itself.
   if (screen.key !== key && globalThis.document) document.documentElement.scrollTop = 0
@@ -55,6 +56,12 @@ export function navigateTo(path: string, query?: Query) {
     if (withoutPrefix(target || '/') === withoutPrefix(current)) return
     go(target, kept)
   }
+  broadcast('close-all')
+}
+
+/** Goes on to the path to which the current address leads, and replaces that address: a step back would only lead here again. */
+export function redirectTo(path: string) {
+  go(normalise(path), address().query, false, true)
   broadcast('close-all')
 }
 
