@@ -86,25 +86,20 @@ const isJson = (text) => {
   }
 }
 
-/** What banks call a line with the balance of the account. Such lines have no amount. */
-const balances = [
-  /^(opening|beginning|starting|previous|closing|ending) balance|^balance (brought |carried )?forward/i,
-  /^solde (au \d|initial|final|pr.c.dent|report|d.ouverture|de (fermeture|cl.ture))/i, /^saldo (inicial|final|anterior)/i,
-]
+/** Banks also list the balance of the account, in lines without an amount. */
+const balance = /\b(balance|solde|saldo)\b/i
 
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
   if (lines.length > mostLines) throw new Fault('large')
-  /** Returns the column of a value. Money spent and received can have one column each, with 0 or nothing in the other one. */
-  const placeIn = (line, { places }) => places.find((place) => /[1-9]/.test(line[place])) ?? places.find((place) => line[place])
-  const textIn = (line, column) => {
+  const textIn = (line, { as, places, instead }) => {
     const textsAt = (places) => places.map((place) => line[place]).filter(Boolean)
     // A text can be spread over several columns, such as first and last name.
-    if (column.as === 'text') return textsAt(column.places).join(' ') || textsAt(column.instead).at(0) || ''
-    // An entry of a bank has only one amount. If there are two, such as a balance, the line is refused with both.
-    const amounts = column.isSigned ? column.places.filter((place) => /[1-9]/.test(line[place])) : []
-    return amounts.length > 1 ? amounts.map((place) => line[place]).join(' / ') : line[placeIn(line, column)] ?? ''
+    if (as === 'text') return textsAt(places).join(' ') || textsAt(instead).at(0) || ''
+    // Money spent and received can have one column each, with 0 or nothing in the other one. A line with two amounts is refused with both.
+    const amounts = as === 'amount' ? textsAt(places).filter((text) => /[1-9]/.test(text)) : []
+    return amounts.join(' / ') || textsAt(places).at(0) || ''
   }
   const readers = columns.map((column) => {
     const texts = (from) => lines.slice(from).map((line) => textIn(line, column)).filter(Boolean)
@@ -127,7 +122,7 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
     start > first ? places.map((place) => lines[first][place]) : undefined,
   ) : []))
   const isBalance = (line) => columns.some((column) => column.isSigned && !/\d/.test(textIn(line, column)))
-    && columns.some((column) => column.as === 'text' && balances.some((name) => name.test(textIn(line, column))))
+    && columns.some((column) => column.as === 'text' && balance.test(textIn(line, column)))
 
   const rows = lines.slice(start).flatMap((line, i) => {
     if (!line.some(Boolean) || isBalance(line)) return []
@@ -138,7 +133,7 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
       const text = textIn(line, column)
       if (!text) return required ? refuse('empty', { type }) : null
       const read = readers[i](text)
-      const value = read && signs[i][column.places.indexOf(placeIn(line, column))] < 0 ? -read : read
+      const value = read && signs[i][column.places.findIndex((place) => line[place] === text)] < 0 ? -read : read
       if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
       if (value.length > most) refuse('long', { type, most })
       return value

@@ -160,7 +160,7 @@ test('imported transactions are expenses and incomes that wait for validation; a
   const { data: { id: other } } = await upload('Date;Libellé;Débit;Crédit\n13/02/2026;Essence;82,10;0,00\n14/02/2026;Virement;;1 250,00')
   await take(other, 'importtransactions', [Day, Name, Amount, Amount])
   expect((await list()).slice(0, 2)).toEqual([['2026-02-14', 'Virement', 1250, 0, false], ['2026-02-13', 'Essence', 82.1, 1, false]])
-  const { data: { id: plain } } = await upload('03/01/2026,Opening balance,,,1082.10\n03/13/2026,Fuel, $82.10 , $-   ,1000.00\n03/14/2026,Transfer, $-   , $50.00 ,1050.00')
+  const { data: { id: plain } } = await upload('03/01/2026,Balance on March 1,,,1082.10\n03/13/2026,Fuel, $82.10 , $-   ,1000.00\n03/14/2026,Transfer, $-   , $50.00 ,1050.00')
   expect((await take(plain, 'importtransactions', [Day, Name, Amount, Amount])).data).toEqual({ count: 2 })
   expect((await list()).slice(0, 2)).toEqual([['2026-03-14', 'Transfer', 50, 0, false], ['2026-03-13', 'Fuel', 82.1, 1, false]])
   // An entry that lacks its date or amount isn't left out in silence.
