@@ -7,6 +7,7 @@ import { showError } from '../core/dialogs/errors'
 import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { changeQuery, navigateTo, show404 } from '../core/navigation/navigation'
+import { stillWanted } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import { newInvoiceWanted } from './newInvoiceWanted'
@@ -83,10 +84,11 @@ const kinds = {
 /** Stores a new document, then passes it to `succeeded` or, without that, opens it. */
 async function create(store: () => Promise<Project>, request: CreateRequest, open: (created: Project) => void, event?: string) {
   const { succeeded, failed } = request
+  const isWanted = stillWanted()
   try {
     const created = await underWait(store)
     if (succeeded) succeeded(created)
-    else open(created)
+    else if (isWanted()) open(created)
     if (event) analyticsService.sendEvent(event)
   } catch (failure) {
     if ((failure as { data?: { banned?: boolean } }).data?.banned) show404({ banned: 'true' })

@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { clientService } from '../client/clientService'
 import { authPersistence } from '../core/device/authPersistence'
 import { hereAlone } from '../core/http/pageBusiness'
+import { router, screen } from '../core/navigation/router'
 import { projectService } from '../documents/projectService'
-import { placeOf } from './newTransaction'
+import { create, placeOf } from './newTransaction'
 
 test.each([
   [{}, { id: 12 }, { projectId: 12, clientId: 3 }],
@@ -26,4 +27,16 @@ test.each([
   authPersistence.setUserValue(hereAlone('ExpenseLastClientId'), 3)
   vi.spyOn(clientService, 'getClient').mockImplementation(getClient)
   expect(await placeOf('Expense', {})).toEqual(place)
+})
+
+test('a new record opens, unless the user has gone back before it was stored', async () => {
+  const open = vi.spyOn(router, 'push').mockResolvedValue(undefined)
+  const store = async () => ({ id: 7 })
+  await create('expense', store)
+  expect(open).toHaveBeenCalledTimes(1)
+  await create('expense', () => {
+    Object.assign(screen, { key: screen.key + 1, cameBack: true })
+    return store()
+  })
+  expect(open).toHaveBeenCalledTimes(1)
 })

@@ -6,6 +6,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { hereAlone } from '../core/http/pageBusiness'
 import { navigateToFrom } from '../core/navigation/navigation'
+import { stillWanted } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
 import { projectService } from '../documents/projectService'
 import { incomeService } from '../payments/paymentsService'
@@ -47,9 +48,10 @@ export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectI
  * fills it in.
  */
 export async function create(path: string, store: () => Promise<{ id?: number | string | null }>, event?: string) {
+  const isWanted = stillWanted()
   try {
     const { id } = await underWait(store)
-    navigateToFrom(`/${path}/${id}`)
+    if (isWanted()) navigateToFrom(`/${path}/${id}`)
     if (event) analyticsService.sendEvent(event)
   } catch (failure) {
     showError(failure, { retry: () => create(path, store, event) })

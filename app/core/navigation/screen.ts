@@ -1,6 +1,6 @@
 import { getCurrentScope, onScopeDispose } from 'vue'
 import { pageState } from '../pageState'
-import { backArrow, beforeLeave } from './router'
+import { backArrow, beforeLeave, screen } from './router'
 import type { TextKey } from '../texts/texts'
 
 /** What a screen tells the frame around it. */
@@ -28,6 +28,12 @@ export const screenFrame = () => state.frame
 export function stillHere() {
   const scope = getCurrentScope()
   return () => scope?.active !== false
+}
+
+/** Returns a function that tells whether a screen or dialog that takes time to load may still open: not if the user has gone back since. */
+export function stillWanted() {
+  const { key } = screen
+  return () => screen.key === key || !screen.cameBack
 }
 
 /**
