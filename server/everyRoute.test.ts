@@ -3,7 +3,7 @@ import { AccessRight } from '../model/accessRights'
 import type { UserProfile } from '../model/user'
 import { identifier, sql } from './core/database'
 import { startRights } from './core/rights'
-import { testHouse } from './testHouse'
+import { testServer } from './testServer'
 
 const { UserOnly, MyTeam, Hidden, ViewAll, ReadOnly } = AccessRight
 
@@ -23,13 +23,13 @@ function addressesOf(tree: string) {
 
 test('no route returns or changes more than the right of the caller allows, whatever id is sent', async () => {
   vi.spyOn(console, 'log').mockReturnValue()
-  const { app, ask, db, person, employ, guest } = await testHouse()
+  const { app, api, db, person, employ, guest } = await testServer()
   const ann = await person('ann@example.com')
-  await ann.ask('PUT showroomsettings', { name: 'Roy & Sons' })
+  await ann.api('PUT showroomsettings', { name: 'Roy & Sons' })
   const startDate = '2026-03-02T08:00:00.000Z'
   const name = 'Secret'
   const made = async (kind: string, body: object) => {
-    const { status, data } = await ann.ask(`POST ${kind}`, { name, title: name, description: name, comment: name, ...body })
+    const { status, data } = await ann.api(`POST ${kind}`, { name, title: name, description: name, comment: name, ...body })
     expect(status, kind).toBe(200)
     return data.id
   }
@@ -52,7 +52,7 @@ test('no route returns or changes more than the right of the caller allows, what
   const addresses = addressesOf(app.printRoutes({ commonPrefix: false }))
   expect(addresses.length).toBeGreaterThan(200)
 
-  async function tryAll(who: string, send: typeof ask, { reads = false } = {}) {
+  async function tryAll(who: string, send: typeof api, { reads = false } = {}) {
     const before = records()
     for (const address of addresses) {
       const isRead = address.startsWith('GET')
@@ -70,13 +70,13 @@ test('no route returns or changes more than the right of the caller allows, what
   }
 
   const [bob, former] = [await person('bob@example.com'), await person('former@example.com')]
-  await bob.ask('PUT showroomsettings', { name: 'Next door' })
+  await bob.api('PUT showroomsettings', { name: 'Next door' })
   employ(former, ann)
   db.run(sql`update colleague set suspended = 1 where user = ${former.info.userId}`)
-  await tryAll('a visitor', ask)
-  await tryAll('a guest', (await guest()).ask)
-  await tryAll('another owner', bob.ask)
-  await tryAll('a suspended member', (address, body) => former.ask(address, body, { business: String(workspace) }))
+  await tryAll('a visitor', api)
+  await tryAll('a guest', (await guest()).api)
+  await tryAll('another owner', bob.api)
+  await tryAll('a suspended member', (address, body) => former.api(address, body, { business: String(workspace) }))
 
   const kim = await person('kim@example.com')
   // For money accounts, the right "UserOnly" shows all of them.
@@ -86,9 +86,9 @@ test('no route returns or changes more than the right of the caller allows, what
   const allowed: [AccessRight, object][] = [[UserOnly, {}], [Hidden, {}], [ReadOnly, { reads: true }], [ViewAll, { reads: true }]]
   for (const [right, open] of allowed) {
     employ(kim, ann, all(right))
-    await tryAll(`a member with ${AccessRight[right]}`, kim.ask, open)
+    await tryAll(`a member with ${AccessRight[right]}`, kim.api, open)
   }
   employ(kim, ann, all(MyTeam))
-  expect((await kim.ask('GET client/1')).data.name).toBe(name)
-  expect((await kim.ask('PUT client/1', { name: 'By a colleague' })).status).toBe(200)
+  expect((await kim.api('GET client/1')).data.name).toBe(name)
+  expect((await kim.api('PUT client/1', { name: 'By a colleague' })).status).toBe(200)
 }, 120_000)

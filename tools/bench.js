@@ -53,7 +53,7 @@ try {
     console.table(await compareVisits(browser, url, slower))
   }
   const [first, all] = ['first.en', 'en'].map((name) => rounded(statSync(`build/app/translations/${name}.${version}.json.br`).size / 1024))
-  say(`Of that, the texts are ${first} KB; those of all rooms, ${all} KB, come beside the first screen.`)
+  say(`Of that, the texts are ${first} KB; those of all features, ${all} KB, come beside the first screen.`)
   const opened = []
   for (const path of [`/estimate/${large.short}`, `/job/${large.job}`, '/template-edit', '/agenda', '/timesheet', '/reports']) opened.push(await sizeOf(browser, url, path, large.guest))
   say(`Whoever has seen it loads ${opened[0]} KB more for the first estimate, ${opened[1]} KB for a job, ${opened[2]} KB for the editor of templates, ${opened[3]} KB for the agenda, ${opened[4]} KB for hours, ${opened[5]} KB for reports.`)

@@ -25,7 +25,7 @@ const parts = {
   // What only the business sees of its estimates and invoices.
   editor: ['invoicing/ownerParts.ts', 'documents/DocumentHistory.vue'],
   pictures: ['documents/DocumentPictures.vue', 'images/ScrubPicture.vue'],
-  otherRooms: otherScreens.filter((file) => !showsDocument.test(file)),
+  otherFeatures: otherScreens.filter((file) => !showsDocument.test(file)),
   otherScreens,
 }
 
@@ -50,7 +50,7 @@ const files = [
   { name: 'pictures', holds: (by) => by.pictures, isSplit: true },
   // Calendar, hours, reports and lists open without what only documents need.
   { name: 'days', holds: (by) => by.days, isShared: true },
-  { name: 'light-rooms', holds: (by) => by.lightRooms, isShared: true },
+  { name: 'light-features', holds: (by) => by.lightFeatures, isShared: true },
   { name: 'shared', holds: () => true, isShared: true },
 ]
 
@@ -70,14 +70,14 @@ function needOf(id, build) {
   }
   // The page of all controls shares the frame, but must not start the application.
   by.frame &&= id !== `${app}/main.ts`
-  by.lightRooms = by.days || by.reports || by.lists
+  by.lightFeatures = by.days || by.reports || by.lists
   // Modules that two distant parts need are mostly needed by documents, too, so they are put into the files of the documents.
   by.editor ||= by.days && by.reports
-  by.sent ||= by.payment && (by.editor || by.otherRooms)
+  by.sent ||= by.payment && (by.editor || by.otherFeatures)
   return by
 }
 
-const othersOf = (by) => (by.lightRooms ? '-light' : by.otherRooms ? '-parts' : by.otherScreens ? '-documents' : '')
+const othersOf = (by) => (by.lightFeatures ? '-light' : by.otherFeatures ? '-parts' : by.otherScreens ? '-documents' : '')
 
 /** The files as the bundler wants them. */
 export const groups = files.map((file, i) => ({

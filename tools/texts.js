@@ -13,14 +13,14 @@ export function gatherTexts() {
   const faults = []
   const owner = {}
   // Texts that page and server share are in model/.
-  for (const room of [...readdirSync(app), '../model']) {
-    const file = new URL(`${room}/texts.json`, app)
+  for (const folder of [...readdirSync(app), '../model']) {
+    const file = new URL(`${folder}/texts.json`, app)
     if (!existsSync(file)) continue
     for (const [key, texts] of Object.entries(JSON.parse(readFileSync(file, 'utf8')))) {
-      if (owner[key]) faults.push(`${key} stands in ${owner[key]} and in ${room}`)
-      owner[key] = room
+      if (owner[key]) faults.push(`${key} stands in ${owner[key]} and in ${folder}`)
+      owner[key] = folder
       for (const language of languages) {
-        if (typeof texts[language] !== 'string') faults.push(`${key} of ${room} has no text in "${language}"`)
+        if (typeof texts[language] !== 'string') faults.push(`${key} of ${folder} has no text in "${language}"`)
         all[language][key] = texts[language]
       }
     }

@@ -4,7 +4,7 @@ import * as errors from '../core/dialogs/errors'
 import * as permissionsError from '../core/dialogs/permissionsError'
 import { isWaiting } from '../core/dialogs/waits'
 import { on } from '../core/events'
-import { http, type Answer, type Request } from '../core/http/http'
+import { http, type ApiResponse, type Request } from '../core/http/http'
 import { serverUrls } from '../core/http/serverUrls'
 import { attachmentsControl } from './attachmentsControl'
 import { sendFiles, sendFromPhone } from './upload'
@@ -27,7 +27,7 @@ test('a retry sends the same files with the same upload key, then adds them to t
   expect([owner.images, isWaiting()]).toEqual([[], false])
 
   const uploads = [{ id: 1, fileName: 'wall.jpg', ext: '.jpg' }, { id: 2, fileName: 'plan.pdf', ext: '.pdf' }]
-  send.mockResolvedValueOnce({ data: { ...uploads[0], uploads } } as Answer)
+  send.mockResolvedValueOnce({ data: { ...uploads[0], uploads } } as ApiResponse)
   await retry!()
   const sent = send.mock.calls.map(([request]) => request as Request & { body: FormData })
   const [{ url, query, body: first }, { query: again, body: second }] = sent

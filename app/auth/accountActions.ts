@@ -1,6 +1,6 @@
 import { ownProvider } from '../../model/user'
 import { analyticsService } from '../core/device/analytics'
-import type { Answer } from '../core/http/answer'
+import type { ApiResponse } from '../core/http/response'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast, raise } from '../core/events'
 import { nativeBridge } from '../core/device/nativeBridge'
@@ -47,7 +47,7 @@ async function register(model: AccountModel, more?: { ReCaptchaToken: string }):
   try {
     await underWait(() => authService.createAccount(model.email, model.password, model.confirmPassword, more))
   } catch (failure) {
-    const ReCaptchaToken = (failure as Answer).data?.recaptchatRequired && await validateReCaptcha()
+    const ReCaptchaToken = (failure as ApiResponse).data?.recaptchatRequired && await validateReCaptcha()
     if (!ReCaptchaToken) throw failure
     await register(model, { ReCaptchaToken })
   }

@@ -2,4 +2,4 @@ import { showNotice } from '../core/dialogs/toasts'
 import { res } from '../core/texts/texts'
 
 /** Tells users who had deleted their account that signing in again has restored it. */
-export const tellAccountKept = () => showNotice(res('LOGIN.KEPT'))
+export const notifyAccountKept = () => showNotice(res('LOGIN.KEPT'))

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
 import { dialogStack } from '../core/dialogs/dialogs'
 import { on } from '../core/events'
-import { http, type Answer } from '../core/http/http'
+import { http, type ApiResponse } from '../core/http/http'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
@@ -17,7 +17,7 @@ const maya = {
   locationName: 'Ottawa', latitude: 45.4, longitude: -75.7, preferredStoreId: 3, country: 'canada',
 }
 const stored = (...keys: string[]) => keys.map((key) => authPersistence.getValue(key))
-const answer = (data: object) => ({ data }) as Answer
+const answer = (data: object) => ({ data }) as ApiResponse
 const signIn = async (user: object) => {
   vi.spyOn(http, 'post').mockResolvedValueOnce(user).mockResolvedValue(undefined)
   await authService.logIn('maya', null, 'paintbrush')

@@ -2,7 +2,7 @@ import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { withTexts } from '../core/texts/texts'
-import { hereAlone, workIn } from '../core/http/pageBusiness'
+import { perBusiness, switchBusiness } from '../core/http/pageBusiness'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -21,7 +21,7 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 
   // Only responses to a sign-in contain tokens.
   if (user.access_token) authPersistence.setToken(user.access_token)
-  if (user.workspace || former !== userId) workIn(user.workspace)
+  if (user.workspace || former !== userId) switchBusiness(user.workspace)
   if (user.refresh_token) authPersistence.setRefreshToken(user.refresh_token)
   authPersistence.setUserName(user.userName)
   authPersistence.setTestGroup(user.testGroup)
@@ -42,14 +42,14 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   console.log(`Display name and token set locally (${user.userName}, ${user.provider}, ${user.email})`)
   postNotificationToken()
   broadcast('login-changed', { noClear: refreshed })
-  if (user.accountKept) withTexts(() => import('./accountKept')).then(({ tellAccountKept }) => tellAccountKept()).catch(() => {})
+  if (user.accountKept) withTexts(() => import('./accountKept')).then(({ notifyAccountKept }) => notifyAccountKept()).catch(() => {})
 }
 
 /** Removes the user and the guest id. */
 export function clearSession() {
   authPersistence.forgetUserValues()
-  authPersistence.setValue(hereAlone('Impersonate'), null)
-  workIn()
+  authPersistence.setValue(perBusiness('Impersonate'), null)
+  switchBusiness()
   storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',
     'Country', 'GodMode', 'UserId']
@@ -63,7 +63,7 @@ export function followOtherTabs() {
     if (key !== 'ls.UserId') return
     const showsRecords = isSignedIn()
     authPersistence.forgetMemory()
-    workIn()
+    switchBusiness()
     broadcast('login-changed')
     if (showsRecords) screen.key++
   })

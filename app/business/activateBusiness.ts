@@ -2,7 +2,7 @@ import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
-import { workIn } from '../core/http/pageBusiness'
+import { switchBusiness } from '../core/http/pageBusiness'
 import { leaveRecord } from '../core/navigation/navigation'
 import { mayLeave } from '../core/navigation/router'
 import { freshUser } from '../core/pageState'
@@ -21,7 +21,7 @@ export async function activateBusinessId(id: number) {
 
 /** Goes on in a business, by default the account's current one: loads the user's rights, clears old data and refreshes the screen. */
 export async function goOnIn(id?: number) {
-  workIn(id)
+  switchBusiness(id)
   await underWait(readUserProfile)
   freshUser()
   await leaveRecord()

@@ -3,7 +3,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import type { Answer } from '../core/http/answer'
+import type { ApiResponse } from '../core/http/response'
 import { pageState } from '../core/pageState'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
@@ -28,7 +28,7 @@ async function ask(): Promise<boolean> {
     invitation = await underWait(() => teamService.getInvitation(key))
   } catch (failure) {
     // Forget a key that isn't valid. If only the connection was lost, the next visit of the home screen tries again.
-    if ((failure as Answer).status === 400) authPersistence.setValue('JoinTeam', null)
+    if ((failure as ApiResponse).status === 400) authPersistence.setValue('JoinTeam', null)
     showError(failure)
     return false
   }

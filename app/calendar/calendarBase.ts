@@ -7,9 +7,9 @@ import { smartDate } from '../controls/display/dateText'
 import { authPersistence } from '../core/device/authPersistence'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
-import { isUnanswered } from '../core/http/answer'
+import { isUnanswered } from '../core/http/response'
 import { getMessageFromRes } from '../core/http/serverErrorText'
-import { hereAlone } from '../core/http/pageBusiness'
+import { perBusiness } from '../core/http/pageBusiness'
 import { navigateTo } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
@@ -51,7 +51,7 @@ const noDays = (): TimesheetList<CalendarEntry> => ({ itemsPerDate: [], workTota
 export function calendarBase({ views, viewKey, load, loadTotals = load, team, title }: CalendarScreen) {
   const selectedDate = window.testAuto?.selectedDate ?? new Date(shell.openAgendaDate ?? Date.now())
   const week = getWeek(selectedDate)
-  const impersonate = remembered<string>(hereAlone('Impersonate'), ':')
+  const impersonate = remembered<string>(perBusiness('Impersonate'), ':')
   const currentView = remembered<ViewId>(viewKey, views.some(([id]) => id === 'daily') ? 'daily' : views[0][0], views.map(([id]) => id))
 
   const state = reactive({

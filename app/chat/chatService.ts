@@ -1,5 +1,5 @@
 import type { ChatMessage, Conversation } from '../../model/chat'
-import { isUnreached } from '../core/http/answer'
+import { isUnreached } from '../core/http/response'
 import { http } from '../core/http/http'
 
 type Id = number | string | null | undefined

@@ -2,7 +2,7 @@ import { getCurrentScope, onScopeDispose, shallowReactive, toRaw } from 'vue'
 import { reportException } from './http/errorReporter'
 
 /**
- * All events of the application, with the types of their payloads. Each room declares its own events in its files:
+ * All events of the application, with the types of their payloads. Each feature declares its own events in its files:
  * declare module './events' { interface Events { 'client/clear': void } }
  */
 export interface Events {

@@ -5,7 +5,7 @@ type Questions = { [Name in keyof Events as Events[Name] extends { answer: (...c
 type AnswerOf<Name extends keyof Questions> = Questions[Name] extends { answer: (choice?: infer Choice) => void } ? Choice : never
 
 /**
- * Lets a higher room ask the user for something: const choice = await question('select-client', { clientId })
+ * Lets a higher feature ask the user for something: const choice = await question('select-client', { clientId })
  * Resolves with undefined if the user cancels. If the event has no listener (see `hasListener`), it never resolves.
  */
 export const question = <Name extends keyof Questions>(name: Name, request: Omit<Questions[Name], 'answer'>) =>

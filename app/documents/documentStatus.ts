@@ -12,12 +12,12 @@ import { showError } from '../core/dialogs/errors'
 import { alert, confirmDelete, deleteQuestion } from '../core/dialogs/messages'
 import { onReady, underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, raise } from '../core/events'
-import { statusMeanwhile } from '../core/http/answer'
+import { statusMeanwhile } from '../core/http/response'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
 import { stillHere } from '../core/navigation/screen'
 import { changeAllTheSame } from '../core/records/changeAllTheSame'
-import { speak } from '../core/spoken'
+import { announce } from '../core/announce'
 import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
 import type { SavedDocument } from './documentRecords'
@@ -93,7 +93,7 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
       broadcast('refresh')
       return showError(failure)
     }
-    speak(findText(`STATUS.${status}`)!)
+    announce(findText(`STATUS.${status}`)!)
     updateEventLog()
     broadcast('refresh-focused')
     if ((status === Done || status === Invoiced) && !project.parentProjectId && project.owned && project.typeId !== ProjectType.Project) {

@@ -5,7 +5,7 @@ import { debounceRunner } from '../core/records/debounceRunner'
 const key = 'DocumentStored'
 
 /** Tells the other tabs that a document was saved. */
-export const tellOtherTabs = () => authPersistence.setValue(key, Date.now())
+export const notifyOtherTabs = () => authPersistence.setValue(key, Date.now())
 
 /** Calls `read` after another tab has saved a document, but not before this tab is visible. */
 export function followOtherTabs(read: () => unknown) {

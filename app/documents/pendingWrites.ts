@@ -1,4 +1,4 @@
-import { tellOtherTabs } from './otherTabs'
+import { notifyOtherTabs } from './otherTabs'
 
 const pending = new Set<Promise<unknown>>()
 let stored = 0
@@ -10,7 +10,7 @@ export function addPromise<T>(write: Promise<T>): Promise<T> {
   write.then(settle, settle)
   write.then(() => {
     stored++
-    tellOtherTabs()
+    notifyOtherTabs()
   }, () => {})
   return write
 }

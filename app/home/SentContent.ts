@@ -1,6 +1,6 @@
 import { h, type FunctionalComponent } from 'vue'
 import StoreBadges from '../controls/display/StoreBadges.vue'
-import { late } from '../core/late'
+import { lazy } from '../core/lazy'
 import { drawMarkup } from '../core/texts/markup'
 import CreateAccountButton from './CreateAccountButton.vue'
 import DashboardView from './DashboardView.vue'
@@ -13,7 +13,7 @@ const elements = {
   'sign-in-button': SignInButton,
   'create-account-button': CreateAccountButton,
   'store-badges': StoreBadges,
-  'welcome-carousel': late(() => import('./WelcomeCarousel.vue')),
+  'welcome-carousel': lazy(() => import('./WelcomeCarousel.vue')),
 }
 
 /** Home content that the server composed. */

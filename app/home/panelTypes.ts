@@ -1,5 +1,5 @@
 import type { PanelOptions } from '../../model/home'
-import { late } from '../core/late'
+import { lazy } from '../core/lazy'
 import FocusPanel from './FocusPanel.vue'
 import LocationPrompt from './LocationPrompt.vue'
 import PromotionTile from './PromotionTile.vue'
@@ -8,12 +8,12 @@ import QuickAction from './QuickAction.vue'
 /** The component for each type of single panel. */
 export const tiles = {
   'focus': FocusPanel,
-  'form': late(() => import('./FormTile.vue')),
+  'form': lazy(() => import('./FormTile.vue')),
   'promotion': PromotionTile,
   'quick-action': QuickAction,
-  'search': late(() => import('./SearchPanel.vue')),
+  'search': lazy(() => import('./SearchPanel.vue')),
   'sel-location': LocationPrompt,
-  'service-picker': late(() => import('../controls/search/ServicePicker.vue')),
+  'service-picker': lazy(() => import('../controls/search/ServicePicker.vue')),
 }
 
 /** The types of rows of tiles, with their default layout. */

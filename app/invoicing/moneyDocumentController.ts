@@ -7,7 +7,7 @@ import { showError } from '../core/dialogs/errors'
 import { askLateDialog } from '../core/dialogs/lateDialog'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
-import { late } from '../core/late'
+import { lazy } from '../core/lazy'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { res } from '../core/texts/texts'
@@ -102,7 +102,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
     isInvoice, right, view, base, style, state, back, isOwnerView, isShown, checkSignature, canSend, send, print, pdf,
     jumpToProperties, accept,
     decline: () => base.updateStatus(Declined),
-    get ClientPayment() { return ClientPayment ??= late(loadPayment) },
+    get ClientPayment() { return ClientPayment ??= lazy(loadPayment) },
     /** Returns whether to show what the client owes, with the fields to pay. */
     showsPayment: () => isShown() && asksMoney(project()),
     isDraft: () => isShown() && !shell.preview && is(Draft),

@@ -1,4 +1,4 @@
-import { late } from '../core/late'
+import { lazy } from '../core/lazy'
 import { shell } from '../core/navigation/shell'
 
 const load = () => import('./ownerParts')
@@ -7,4 +7,4 @@ const load = () => import('./ownerParts')
 if (!shell.preview) load().catch(() => {})
 
 /** Returns a component of ownerParts.ts, which clients don't load: const DocumentBar = ownerPart('DocumentBar') */
-export const ownerPart = (name: keyof Awaited<ReturnType<typeof load>>) => late(async () => (await load())[name])
+export const ownerPart = (name: keyof Awaited<ReturnType<typeof load>>) => lazy(async () => (await load())[name])

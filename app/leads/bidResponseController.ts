@@ -1,7 +1,7 @@
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { statusMeanwhile } from '../core/http/answer'
+import { statusMeanwhile } from '../core/http/response'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
 import { changeAllTheSame } from '../core/records/changeAllTheSame'

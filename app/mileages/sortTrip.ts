@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { TripType, type LocationEntry } from '../../model/mileages'
 import { showError } from '../core/dialogs/errors'
-import { speak } from '../core/spoken'
+import { announce } from '../core/announce'
 import { res } from '../core/texts/texts'
 import { tripService } from './tripService'
 
@@ -11,7 +11,7 @@ export async function sortTrip(entry: LocationEntry, typeId: TripType) {
   const before = trip.typeId
   if (typeId === before) return
   trip.typeId = typeId
-  speak(res(typeId === TripType.Business ? 'MILEAGE.BUSINESS' : 'MILEAGE.PERSONAL'))
+  announce(res(typeId === TripType.Business ? 'MILEAGE.BUSINESS' : 'MILEAGE.PERSONAL'))
   try {
     await tripService.updateTrip(trip)
   } catch (failure) {

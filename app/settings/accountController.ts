@@ -5,7 +5,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { alert } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
-import type { Answer } from '../core/http/answer'
+import type { ApiResponse } from '../core/http/response'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { createOnce } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
@@ -38,7 +38,7 @@ export function accountController(back: () => void) {
         Object.assign(account, { password: emptyPassword(), changePasswordError: '', wrong: '' })
         back()
       } catch (failure) {
-        const [field, [fault]] = Object.entries<string[]>((failure as Answer).data?.ModelState ?? {})[0] ?? ['', [getMessageFromRes(failure)]]
+        const [field, [fault]] = Object.entries<string[]>((failure as ApiResponse).data?.ModelState ?? {})[0] ?? ['', [getMessageFromRes(failure)]]
         Object.assign(account, { changePasswordError: fault, wrong: field })
       }
     },

@@ -5,7 +5,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { changesSince } from '../core/records/changesSince'
 import { recordOnce } from '../core/records/createOnce'
-import type { Answer } from '../core/http/http'
+import type { ApiResponse } from '../core/http/http'
 import { contractService } from './contractService'
 
 /** Edits a contract of the business or, with `project`, the document's own copy of a contract. `done` is called after each change. */
@@ -29,7 +29,7 @@ export function contractEditor({ contract: given, project }: { contract?: Contra
       const stored = await underWait(() => contractService.getContract(project!.contractId!))
       known = startOf({ ...stored, contract: project!.contract })
     } catch (failure) {
-      if ((failure as Answer).status !== 404) return showError(failure, { retry: load })
+      if ((failure as ApiResponse).status !== 404) return showError(failure, { retry: load })
       // The contract was deleted. Saving creates a new one with this text.
       known.id = undefined
     }

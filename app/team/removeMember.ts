@@ -3,7 +3,7 @@ import { showError } from '../core/dialogs/errors'
 import { alert, confirmDelete } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
-import type { Answer } from '../core/http/answer'
+import type { ApiResponse } from '../core/http/response'
 import { escapeMarkup } from '../core/texts/markup'
 import { res } from '../core/texts/texts'
 import { memberName } from './teamMembers'
@@ -20,7 +20,7 @@ export async function showRemoveTeamMember(member: TeamMember) {
   try {
     await underWait(() => teamService.removeTeamMember(member))
   } catch (failure) {
-    if ((failure as Answer).data?.cantDeleteOwner) alert({ caption: res('QV.DELETE'), msg: res('SETTINGS.CANTDELETEOWNER') })
+    if ((failure as ApiResponse).data?.cantDeleteOwner) alert({ caption: res('QV.DELETE'), msg: res('SETTINGS.CANTDELETEOWNER') })
     else showError(failure)
     return false
   }

@@ -9,7 +9,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { hasListener } from '../core/events'
-import { hereAlone } from '../core/http/pageBusiness'
+import { perBusiness } from '../core/http/pageBusiness'
 import { addressParams } from '../core/navigation/addressParams'
 import { getUserProfile } from '../core/user/profile'
 
@@ -28,13 +28,13 @@ export function timesheetController() {
   function newItem(request: NewEntryRequest = {}) {
     if (!canNewTimesheet()) return
     const workLog: WorkLog = {
-      projectId: null, clientId: numberOf(hereAlone(lastClient)), productMappingId: numberOf(hereAlone(lastService)),
+      projectId: null, clientId: numberOf(perBusiness(lastClient)), productMappingId: numberOf(perBusiness(lastService)),
       ...hoursOn(request, base.state.selectedDate), impersonateUserId: request.userId ?? base.shown?.userId,
     }
     newWorkLog(workLog, (edited) => {
       if (!edited.projectId) {
-        authPersistence.setUserValue(hereAlone(lastClient), edited.clientId)
-        authPersistence.setUserValue(hereAlone(lastService), edited.productMappingId)
+        authPersistence.setUserValue(perBusiness(lastClient), edited.clientId)
+        authPersistence.setUserValue(perBusiness(lastService), edited.productMappingId)
       }
     })
   }

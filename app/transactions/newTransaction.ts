@@ -4,7 +4,7 @@ import { analyticsService } from '../core/device/analytics'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
-import { hereAlone } from '../core/http/pageBusiness'
+import { perBusiness } from '../core/http/pageBusiness'
 import { navigateToFrom } from '../core/navigation/navigation'
 import { stillWanted } from '../core/navigation/screen'
 import { createOnce } from '../core/records/createOnce'
@@ -35,7 +35,7 @@ declare module '../core/events' {
  * may no longer see them.
  */
 export async function placeOf(kind: 'Expense' | 'Income' | 'Mileage', { projectId, clientId }: EntryRequest) {
-  const last = (of: string) => Number(authPersistence.getValue(hereAlone(`${kind}Last${of}Id`))) || undefined
+  const last = (of: string) => Number(authPersistence.getValue(perBusiness(`${kind}Last${of}Id`))) || undefined
   const project = projectId ?? last('Project')
   if (!projectId && project && !(await projectService.getProjectItem(project)).id) return { clientId }
   const client = clientId ?? (project === last('Project') ? last('Client') : undefined)

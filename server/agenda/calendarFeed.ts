@@ -3,9 +3,9 @@ import { isVisible } from '../../model/accessRights'
 import { AgendaStatus } from '../../model/agenda'
 import { addDays } from '../../model/dates/dates'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { profileOf, userName } from '../core/members'
-import { notFound } from '../core/refusal'
+import { notFound } from '../core/httpError'
 import { senderName } from '../share/share'
 import { calendarOf } from './shownMembers'
 
@@ -21,7 +21,7 @@ const textOf = (event: ICalEvent) =>
   event.toString().split('\r\n').map((line) => (Buffer.byteLength(line) > 74 ? foldLines(line) : line)).join('\r\n')
 
 /** Adds the route by which calendar programs load a user's appointments. The address is secret, as they don't sign in. */
-export function calendarFeed({ route, db, agenda, clients }: House) {
+export function calendarFeed({ route, db, agenda, clients }: Server) {
   db.run(sql`create index if not exists user_calendar on user (settings ->> 'iCalendarShareId') where settings ->> 'iCalendarShareId' is not null`)
 
   route('GET /calendar/:shareId', 'public', ({ params }, reply) => {

@@ -5,16 +5,16 @@ import { openHourExceptionRecord, type OpenHourException } from '../../model/sch
 import { businessZone } from '../business/businessZone'
 import { sql, type Database } from '../core/database'
 import { atClock } from '../core/days'
-import type { House } from '../core/house'
-import { check, forbidden, notFound, Refusal } from '../core/refusal'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import { check, forbidden, notFound, HttpError } from '../core/httpError'
+import type { MemberContext } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { readerZone } from './openHours'
 
 interface Closure { id: number, user: number | null, opens: string, closes: string, active: number }
 
 /** Adds the routes for the holidays of a business and the time off of its members. */
-export function closures({ route, db }: House) {
+export function closures({ route, db }: Server) {
   // A row without a user is a holiday of the whole business.
   db.run(sql`create table if not exists closure (
     id integer primary key autoincrement, workspace integer not null references workspace, user integer references user,
@@ -22,50 +22,50 @@ export function closures({ route, db }: House) {
   db.run(sql`create index if not exists closure_workspace on closure (workspace, closes)`)
 
   // The time zones of the reader and of the business. Times are converted between them, so that both show the same clock times.
-  const zones = (ask: MemberAsk) => [readerZone(db, ask), businessZone(db, ask.caller.workspace)] as const
-  function shown(ask: MemberAsk, { id, opens, closes, active }: Closure): OpenHourException {
-    const [here, there] = zones(ask)
+  const zones = (ctx: MemberContext) => [readerZone(db, ctx), businessZone(db, ctx.caller.workspace)] as const
+  function shown(ctx: MemberContext, { id, opens, closes, active }: Closure): OpenHourException {
+    const [here, there] = zones(ctx)
     return { id, from: atClock(opens, there, here), to: atClock(closes, there, here), active: !!active }
   }
-  function read(ask: MemberAsk) {
-    const { from, to, active } = check(openHourExceptionRecord, ask.body)
-    return { opens: from && atClock(from, ...zones(ask)), closes: to && atClock(to, ...zones(ask)), active: !!active }
+  function read(ctx: MemberContext) {
+    const { from, to, active } = check(openHourExceptionRecord, ctx.body)
+    return { opens: from && atClock(from, ...zones(ctx)), closes: to && atClock(to, ...zones(ctx)), active: !!active }
   }
-  const isPersonal = ({ query }: MemberAsk) => query.personal === 'true'
-  const changes = (ask: MemberAsk) => isPersonal(ask) || ask.caller.isOwner
+  const isPersonal = ({ query }: MemberContext) => query.personal === 'true'
+  const changes = (ctx: MemberContext) => isPersonal(ctx) || ctx.caller.isOwner
 
-  route('GET openhourexceptions', 'user', (ask) => {
-    const { startDate } = check(v.object({ startDate: moment }), withoutEmpty(ask.query))
-    const { workspace, user } = ask.caller
+  route('GET openhourexceptions', 'user', (ctx) => {
+    const { startDate } = check(v.object({ startDate: moment }), withoutEmpty(ctx.query))
+    const { workspace, user } = ctx.caller
     return {
       items: db.all<Closure>(sql`select id, user, opens, closes, active from closure where workspace = ${workspace}
-        and user is ${isPersonal(ask) ? user : null} and max(opens, closes) >= ${startDate ?? ''} order by opens, id`).map((closure) => shown(ask, closure)),
-      readOnly: !changes(ask),
+        and user is ${isPersonal(ctx) ? user : null} and max(opens, closes) >= ${startDate ?? ''} order by opens, id`).map((closure) => shown(ctx, closure)),
+      readOnly: !changes(ctx),
     }
   })
-  route('POST openhourexceptions', 'user', (ask) => {
-    if (!changes(ask)) throw forbidden()
-    const { opens, closes, active } = read(ask)
-    if (!opens || !closes) throw new Refusal(400, 'invalid', opens ? 'to' : 'from')
-    const { workspace, user } = ask.caller
-    return shown(ask, db.get<Closure>(sql`insert into closure (workspace, user, opens, closes, active)
-      values (${workspace}, ${isPersonal(ask) ? user : null}, ${opens}, ${closes}, ${active}) returning id, user, opens, closes, active`)!)
+  route('POST openhourexceptions', 'user', (ctx) => {
+    if (!changes(ctx)) throw forbidden()
+    const { opens, closes, active } = read(ctx)
+    if (!opens || !closes) throw new HttpError(400, 'invalid', opens ? 'to' : 'from')
+    const { workspace, user } = ctx.caller
+    return shown(ctx, db.get<Closure>(sql`insert into closure (workspace, user, opens, closes, active)
+      values (${workspace}, ${isPersonal(ctx) ? user : null}, ${opens}, ${closes}, ${active}) returning id, user, opens, closes, active`)!)
   })
 
   /** Returns the entry that a request names. Members may only change their own time off, and only owners may change holidays. */
-  function own({ caller, params }: MemberAsk) {
+  function own({ caller, params }: MemberContext) {
     const closure = db.get<Closure>(sql`select id, user, opens, closes, active from closure where id = ${params.id} and workspace = ${caller.workspace}`)
     if (!closure) throw notFound()
     if (closure.user === null ? !caller.isOwner : closure.user !== caller.user) throw forbidden()
     return closure
   }
-  route('PUT openhourexceptions/:id', 'user', (ask) => {
-    const { id, opens, closes } = own(ask)
-    const next = read(ask)
-    return shown(ask, db.get<Closure>(sql`update closure set opens = ${next.opens ?? opens}, closes = ${next.closes ?? closes}, active = ${next.active}
+  route('PUT openhourexceptions/:id', 'user', (ctx) => {
+    const { id, opens, closes } = own(ctx)
+    const next = read(ctx)
+    return shown(ctx, db.get<Closure>(sql`update closure set opens = ${next.opens ?? opens}, closes = ${next.closes ?? closes}, active = ${next.active}
       where id = ${id} returning id, user, opens, closes, active`)!)
   })
-  route('DELETE openhourexceptions/:id', 'user', (ask) => { db.run(sql`delete from closure where id = ${own(ask).id}`) })
+  route('DELETE openhourexceptions/:id', 'user', (ctx) => { db.run(sql`delete from closure where id = ${own(ctx).id}`) })
 }
 
 /** Returns the holidays of the business and the time off of a member that end after `start`. */

@@ -4,9 +4,9 @@ import { openHourRecord, type OpenHoursAnswer } from '../../model/schedule'
 import { businessZone, keepZone } from '../business/businessZone'
 import { sql, type Database } from '../core/database'
 import { clockIn, dayIn, knownZone, laterDay, momentIn } from '../core/days'
-import type { House } from '../core/house'
-import { check, Refusal } from '../core/refusal'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import { check, HttpError } from '../core/httpError'
+import type { MemberContext } from '../core/route'
 
 /** One row of opening hours, in clock times of the business. Stored as moments, they would be an hour off in summer or winter. */
 interface Hours { id: number, weekday: number, opens: string, closes: string, active: number }
@@ -14,18 +14,18 @@ interface Hours { id: number, weekday: number, opens: string, closes: string, ac
 const [monday, friday, saturday] = [1, 5, 6]
 
 /** Adds the routes for the opening hours of a business. */
-export function openHours({ route, db }: House) {
+export function openHours({ route, db }: Server) {
   db.run(sql`create table if not exists openhour (
     id integer primary key autoincrement, workspace integer not null references workspace, weekday integer not null,
     opens text not null, closes text not null, active integer not null)`)
   db.run(sql`create index if not exists openhour_workspace on openhour (workspace)`)
 
   /** Returns the opening hours of this week, as moments at which the reader's device shows the clock times of the business. */
-  function weekOf(ask: MemberAsk): OpenHoursAnswer {
-    const { caller } = ask
+  function weekOf(ctx: MemberContext): OpenHoursAnswer {
+    const { caller } = ctx
     const { workspace } = caller
     keepWeek(db, workspace)
-    const timeZone = readerZone(db, ask)
+    const timeZone = readerZone(db, ctx)
     const today = dayIn(new Date(), timeZone)
     const sunday = laterDay(today, -new Date(today).getUTCDay())
     return {
@@ -36,42 +36,43 @@ export function openHours({ route, db }: House) {
       readOnly: !caller.isOwner, timeZone: businessZone(db, workspace),
     }
   }
-  function read(ask: MemberAsk) {
-    const { id, from, to, active } = check(openHourRecord, ask.body)
-    if (!from || !to) throw new Refusal(400, 'invalid', from ? 'to' : 'from')
-    const [opens, closes] = [from, to].map((time) => clockIn(time, readerZone(db, ask)))
+  function read(ctx: MemberContext) {
+    const { id, from, to, active } = check(openHourRecord, ctx.body)
+    if (!from || !to) throw new HttpError(400, 'invalid', from ? 'to' : 'from')
+    const [opens, closes] = [from, to].map((time) => clockIn(time, readerZone(db, ctx)))
     return { id, weekday: new Date(`${opens}Z`).getUTCDay(), opens: opens.slice(11), closes: closes.slice(11), active: !!active }
   }
 
   route('GET openhours', 'owner', weekOf)
-  route('PUT openhours', 'owner', (ask) => {
-    const { id, weekday, opens, closes, active } = read(ask)
+  route('PUT openhours', 'owner', (ctx) => {
+    const { id, weekday, opens, closes, active } = read(ctx)
     db.run(sql`update openhour set weekday = ${weekday}, opens = ${opens}, closes = ${closes}, active = ${active}
-      where id = ${id} and workspace = ${ask.caller.workspace}`)
-    return weekOf(ask)
+      where id = ${id} and workspace = ${ctx.caller.workspace}`)
+    return weekOf(ctx)
   })
   /** Moves the business to another time zone. Its opening hours keep their clock times: 8:00 stays 8:00. */
-  route('PUT openhours/zone', 'owner', (ask) => {
-    const { timeZone } = check(v.object({ timeZone: v.string() }), ask.body)
-    if (!knownZone(timeZone)) throw new Refusal(400, 'invalid', 'timeZone')
-    db.run(sql`update workspace set timeZone = ${timeZone} where id = ${ask.caller.workspace}`)
-    return weekOf(ask)
+  route('PUT openhours/zone', 'owner', (ctx) => {
+    const { timeZone } = check(v.object({ timeZone: v.string() }), ctx.body)
+    if (!knownZone(timeZone)) throw new HttpError(400, 'invalid', 'timeZone')
+    db.run(sql`update workspace set timeZone = ${timeZone} where id = ${ctx.caller.workspace}`)
+    return weekOf(ctx)
   })
-  route('POST openhours', 'owner', (ask) => {
-    const { weekday, opens, closes, active } = read(ask)
-    const { workspace } = ask.caller
-    if (hoursOf(db, workspace).length >= 100) throw new Refusal(400, 'invalid', 'from')
+  route('POST openhours', 'owner', (ctx) => {
+    const { weekday, opens, closes, active } = read(ctx)
+    const { workspace } = ctx.caller
+    if (hoursOf(db, workspace).length >= 100) throw new HttpError(400, 'invalid', 'from')
     db.run(sql`insert into openhour (workspace, weekday, opens, closes, active) values (${workspace}, ${weekday}, ${opens}, ${closes}, ${active})`)
-    return weekOf(ask)
+    return weekOf(ctx)
   })
-  route('DELETE openhours/:id', 'owner', (ask) => {
-    db.run(sql`delete from openhour where id = ${ask.params.id} and workspace = ${ask.caller.workspace}`)
-    return weekOf(ask)
+  route('DELETE openhours/:id', 'owner', (ctx) => {
+    db.run(sql`delete from openhour where id = ${ctx.params.id} and workspace = ${ctx.caller.workspace}`)
+    return weekOf(ctx)
   })
 }
 
 /** Returns the time zone in which a page shows and sends times of the business: that of the device, else that of the business. */
-export const readerZone = (db: Database, { caller, query }: MemberAsk) => knownZone(query.timeZone) ?? businessZone(db, caller.workspace)
+export const readerZone = (db: Database, { caller, query }: MemberContext) =>
+  knownZone(query.timeZone) ?? businessZone(db, caller.workspace)
 
 /** Default opening hours: Monday to Friday from 8:00 to 17:00. */
 const usual = Array.from({ length: saturday + 1 }, (_, weekday) =>

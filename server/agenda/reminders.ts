@@ -1,8 +1,8 @@
 import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { isMember, ownersOf } from '../core/members'
-import { say, type TextKey } from '../core/texts'
+import { translate, type TextKey } from '../core/texts'
 import { isAbandoned } from '../auth/leaving'
 import { settingsOf } from '../auth/user'
 import { mailToClient, senderName, textToClient } from '../share/share'
@@ -12,8 +12,8 @@ import { dateInWords } from './dateInWords'
 const most = 50
 
 /** Sends clients reminders of their appointments. Checks every minute which ones are due. */
-export function reminders(house: House) {
-  const { db, closing } = house
+export function reminders(server: Server) {
+  const { db, closing } = server
   let isAtWork = false
   let isClosed = false
 
@@ -26,7 +26,7 @@ export function reminders(house: House) {
       for (const [place, { id }] of due.entries()) {
         if (place && place % most === 0) await new Promise(setImmediate)
         if (isClosed) return
-        remind(house, id, now)
+        remind(server, id, now)
       }
     } catch (failure) {
       console.error('Reminders were not looked at:', failure)
@@ -42,8 +42,8 @@ export function reminders(house: House) {
 }
 
 /** Sends the reminder of an appointment if one is due. If several fell due while the server was off, only one is sent. */
-function remind(house: House, id: number, now: string) {
-  const { db, agenda } = house
+function remind(server: Server, id: number, now: string) {
+  const { db, agenda } = server
   const item = agenda.get(id)
   // The appointment may have been changed since the list of due reminders was read.
   if (!item?.remindOn || item.remindOn > now) return
@@ -52,14 +52,14 @@ function remind(house: House, id: number, now: string) {
   db.run(sql`update agenda set data = json_set(data, '$.remindsOn', json(${left}), '$.remindOn', ${left[0] ?? null}) where id = ${id}`)
   if (item.startDate! <= now || !db.get(sql`select 1 from agenda where id = ${id} and ${agenda.takesPlace} and ${agenda.isPlanned}`)) return
   try {
-    write(house, item)
+    write(server, item)
   } catch (failure) {
     console.error('No reminder was sent:', (failure as Error).message)
   }
 }
 
-function write(house: House, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<House['agenda']['get']>>) {
-  const { db, agenda, clients, settings } = house
+function write(server: Server, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<Server['agenda']['get']>>) {
+  const { db, agenda, clients, settings } = server
   const client = clients.get(clientId)
   // Users without an account send no reminders: anybody could create any number of them to send spam.
   const isAccount = !!db.get(sql`select 1 from user where id = ${userId} and guest is null`)
@@ -73,11 +73,11 @@ function write(house: House, { id, clientId, startDate, userId, site }: NonNulla
     CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender),
     DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
   }
-  const fill = (key: TextKey) => say(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
+  const fill = (key: TextKey) => translate(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]
   // Without a request, the address for links is the configured one, or else the one stored with the appointment.
-  const frame = { ...house, settings: { ...settings, address: settings.address ?? site ?? undefined } }
-  const ask = { caller: sender, language, who: `account ${userId}` }
-  if (client.email) mailToClient(frame, ask, { email: client.email, subject, body })
-  else if (client.tel1) textToClient(frame, ask, { phone: client.tel1, body })
+  const core = { ...server, settings: { ...settings, address: settings.address ?? site ?? undefined } }
+  const ctx = { caller: sender, language, who: `account ${userId}` }
+  if (client.email) mailToClient(core, ctx, { email: client.email, subject, body })
+  else if (client.tel1) textToClient(core, ctx, { phone: client.tel1, body })
 }

@@ -6,14 +6,14 @@ import { optionalNumber, requiredMoment } from '../../model/record'
 import type { Availabilities, Schedule } from '../../model/schedule'
 import { isAbandoned } from '../auth/leaving'
 import { businessZone } from '../business/businessZone'
-import { tellMembers } from '../business/notifications'
-import { attempts, perAddressLimit } from '../core/attempts'
+import { notifyMembers } from '../business/notifications'
+import { rateLimiter, perAddressLimit } from '../core/rateLimiter'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
-import { check, notFound, Refusal } from '../core/refusal'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import { check, notFound, HttpError } from '../core/httpError'
+import type { MemberContext } from '../core/route'
 import { siteOf } from '../core/site'
-import { say } from '../core/texts'
+import { translate } from '../core/texts'
 import { newSecret } from '../core/tokens'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { mailToClient, textToClient } from '../share/share'
@@ -30,9 +30,9 @@ const range = v.object({
 })
 
 /** Adds the routes by which clients without an account choose a time for an appointment, or confirm a proposed one. */
-export function schedule(house: House) {
-  const { route, db, agenda, clients, kinds, links, shareActions, settings } = house
-  const tries = attempts()
+export function schedule(server: Server) {
+  const { route, db, agenda, clients, kinds, links, shareActions, settings } = server
+  const tries = rateLimiter()
   db.run(sql`create table if not exists schedule (
     share text primary key, workspace integer not null references workspace, user integer not null references user,
     client integer not null, agenda integer, booked integer not null default 0)`)
@@ -41,19 +41,19 @@ export function schedule(house: House) {
     const { startDate, endDate, ...whose } = check(range, withoutEmpty(query))
     const [start, end] = [startDate, endDate].map((date) => Date.parse(date))
     // Searching thousands of years would block all other requests.
-    if (end - start > longestSpan * 1000) throw new Refusal(400, 'invalid', 'endDate')
-    const slotsOf = (user: number) => freeSpans(house, { workspace: caller.workspace, users: [user] }, { start, end })
+    if (end - start > longestSpan * 1000) throw new HttpError(400, 'invalid', 'endDate')
+    const slotsOf = (user: number) => freeSpans(server, { workspace: caller.workspace, users: [user] }, { start, end })
       .map(({ start, end }) => ({ startDate: new Date(start).toISOString(), endDate: new Date(end).toISOString() }))
     return { users: shownMembers(db, caller, whose).map((userId) => ({ userId, slots: slotsOf(userId) })) }
   })
 
   /** The preview that the sender of a link sees before sending it. */
-  route('GET schedule', 'agenda', (ask): Schedule => {
-    const { agendaId } = check(v.object({ agendaId: optionalNumber }), withoutEmpty(ask.query))
-    const item = agendaId ? agenda.own(ask, agendaId).entry : undefined
+  route('GET schedule', 'agenda', (ctx): Schedule => {
+    const { agendaId } = check(v.object({ agendaId: optionalNumber }), withoutEmpty(ctx.query))
+    const item = agendaId ? agenda.own(ctx, agendaId).entry : undefined
     return {
-      slots: freeSlots(house, ask.caller, new Date(), item),
-      dateTime: item?.startDate, durationSec: item?.durationSec, status: item?.status, timeZone: businessZone(db, ask.caller.workspace),
+      slots: freeSlots(server, ctx.caller, new Date(), item),
+      dateTime: item?.startDate, durationSec: item?.durationSec, status: item?.status, timeZone: businessZone(db, ctx.caller.workspace),
     }
   })
 
@@ -71,7 +71,7 @@ export function schedule(house: House) {
     const item = agenda.get(link.agenda)
     const isSet = !!item && (!!link.booked || item.status !== ToSchedule)
     const { share, workspace } = link
-    const slots = isSet || isAbandoned(db, workspace) ? [] : freeSlots(house, link, new Date(), item)
+    const slots = isSet || isAbandoned(db, workspace) ? [] : freeSlots(server, link, new Date(), item)
     return {
       shareId: share, businessId: workspace, slots, timeZone: businessZone(db, workspace),
       ...isSet && { agendaId: item.id, status: item.status, dateTime: item.startDate, durationSec: item.durationSec },
@@ -81,10 +81,10 @@ export function schedule(house: House) {
   route('GET schedule/:shareId', 'public', ({ params }) => shown(linkOf(params.shareId)))
 
   /** Books or confirms a time. Check and booking are one transaction, so that two clients can't book the same time. */
-  route('PUT schedule/:shareId', 'public', (ask) => {
-    tries.count(ask.who, perAddressLimit)
-    const { dateTime, durationSec } = check(slot, ask.body)
-    const link = linkOf(ask.params.shareId)
+  route('PUT schedule/:shareId', 'public', (ctx) => {
+    tries.count(ctx.who, perAddressLimit)
+    const { dateTime, durationSec } = check(slot, ctx.body)
+    const link = linkOf(ctx.params.shareId)
     const item = agenda.get(link.agenda)
     const isSame = item?.startDate === dateTime
     // A client who got no response sends the same time again. If the appointment was deleted, the client may choose another time.
@@ -93,63 +93,63 @@ export function schedule(house: House) {
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
     const isToConfirm = item?.status === ToConfirm
     const isOffered = isToConfirm ? isSame && !isAbandoned(db, link.workspace) : isFree()
-    if (isBooked || !isOffered) throw new Refusal(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
+    if (isBooked || !isOffered) throw new HttpError(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
     const time = {
       startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
-      site: siteOf(ask.request, settings.address),
+      site: siteOf(ctx.request, settings.address),
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
-    tellMembers(house, ask, {
+    notifyMembers(server, ctx, {
       topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
       // The member who sent the link is notified, too.
       about: { ...agenda.get(id), userId: link.user },
-      say: (language) => say(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
+      text: (language) => translate(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
       client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
     return shown({ ...link, agenda: id, booked: 1 })
   })
 
   /** Saves the appointment for a new link, at the time picked in the preview. If the client is to choose the time, it is created later. */
-  function appointment(ask: MemberAsk, { agendaId, clientId, dateTime, durationSec }: ShareRequest, status: AgendaStatus) {
+  function appointment(ctx: MemberContext, { agendaId, clientId, dateTime, durationSec }: ShareRequest, status: AgendaStatus) {
     const time = { ...dateTime && { startDate: dateTime, durationSec: durationSec ?? 3600 }, status }
-    if (agendaId) return agenda.put(agenda.own(ask, agendaId).id, time, ask)
+    if (agendaId) return agenda.put(agenda.own(ctx, agendaId).id, time, ctx)
     if (status === ToSchedule) return undefined
-    if (!dateTime) throw new Refusal(400, 'invalid', 'dateTime')
-    return agenda.get(agenda.create(ask, { ...time, clientId }).id)
+    if (!dateTime) throw new HttpError(400, 'invalid', 'dateTime')
+    return agenda.get(agenda.create(ctx, { ...time, clientId }).id)
   }
 
-  function on(action: ShareAction, work: (ask: MemberAsk, message: ShareRequest, client: number) => void) {
-    shareActions.set(action, (ask) => {
-      if (!ask.caller?.signedIn) throw new Refusal(401, 'signInAgain')
-      const message = check(shareRequestRecord, ask.body)
+  function on(action: ShareAction, work: (ctx: MemberContext, message: ShareRequest, client: number) => void) {
+    shareActions.set(action, (ctx) => {
+      if (!ctx.caller?.signedIn) throw new HttpError(401, 'signInAgain')
+      const message = check(shareRequestRecord, ctx.body)
       // Members may also write to clients whom they only see because an appointment was assigned to them.
       const { clientId: id } = message
-      if (!id || !kinds.get('client')!(ask, [id]).size) throw notFound()
-      work(ask as MemberAsk, message, id)
-      if (message.updateEmailPhone) clients.learn(ask, id, message.email ? { email: message.email } : { tel1: message.phone })
+      if (!id || !kinds.get('client')!(ctx, [id]).size) throw notFound()
+      work(ctx as MemberContext, message, id)
+      if (message.updateEmailPhone) clients.learn(ctx, id, message.email ? { email: message.email } : { tel1: message.phone })
     })
   }
-  function send(ask: MemberAsk, { email, phone, subject, body, urlLabel }: ShareRequest, path?: string) {
-    if (email) mailToClient(house, ask, { email, subject: subject ?? '', body: body ?? '', urlLabel, path })
-    else textToClient(house, ask, { phone: phone ?? '', body: body ?? '', path })
+  function send(ctx: MemberContext, { email, phone, subject, body, urlLabel }: ShareRequest, path?: string) {
+    if (email) mailToClient(server, ctx, { email, subject: subject ?? '', body: body ?? '', urlLabel, path })
+    else textToClient(server, ctx, { phone: phone ?? '', body: body ?? '', path })
   }
 
-  on(ShareAction.SendAppointmentToClient, (ask, message) => {
-    agenda.own(ask, message.agendaId)
-    send(ask, message)
+  on(ShareAction.SendAppointmentToClient, (ctx, message) => {
+    agenda.own(ctx, message.agendaId)
+    send(ctx, message)
   })
   for (const [status, ...actions] of [
     [ToSchedule, ShareAction.ShareScheduleEmail, ShareAction.ShareScheduleSMS],
     [ToConfirm, ShareAction.ShareScheduleConfirmationEmail, ShareAction.ShareScheduleConfirmationSMS],
   ] as const) {
-    for (const action of actions) on(action, (ask, message, client) => {
-      const item = appointment(ask, message, status)
+    for (const action of actions) on(action, (ctx, message, client) => {
+      const item = appointment(ctx, message, status)
       const share = newSecret()
-      const { workspace, user } = ask.caller
+      const { workspace, user } = ctx.caller
       db.run(sql`insert into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
-      send(ask, message, `/schedule/${share}`)
+      send(ctx, message, `/schedule/${share}`)
     })
   }
 }

@@ -1,9 +1,9 @@
 import { RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { clockIn, dayIn, daysBetween, laterDay, momentIn } from '../core/days'
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 
 /** Returns how often an appointment can be repeated. Each repetition stores a copy, so long texts allow fewer of them. */
-const mostTimes = (item: object) => Math.min(1000, Math.floor(2_000_000 / JSON.stringify(item).length))
+const maxTimes = (item: object) => Math.min(1000, Math.floor(2_000_000 / JSON.stringify(item).length))
 
 type Repetition = Pick<AgendaItem, 'startDate' | 'frequency' | 'repeatInterval' | 'repeatDays' | 'repeatUntil'>
 
@@ -47,13 +47,13 @@ export function laterStarts(item: Repetition, { timeZone, businessZone = timeZon
   const earliest = from ? dayIn(from, timeZone) : ''
   const step = frequency === RepeatFrequency.Yearly ? 1 : item.repeatInterval || 1
   const starts: Date[] = []
-  const most = mostTimes(item)
+  const most = maxTimes(item)
   for (let count = 0; ; count += step) {
     const days = daysOfRound(item, first, count)
     for (const day of days) {
       if (day > last) return starts
       if (day > first && day >= earliest) starts.push(momentIn(`${laterDay(day, dayOffset)}T${clock}`, businessZone))
-      if (starts.length >= most) throw new Refusal(400, 'longSeries', String(most))
+      if (starts.length >= most) throw new HttpError(400, 'longSeries', String(most))
     }
   }
 }

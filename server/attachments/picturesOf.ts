@@ -1,18 +1,18 @@
 import type { Attachment } from '../../model/attachment'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
-import { forbidden, notFound } from '../core/refusal'
+import type { Server } from '../core/server'
+import { forbidden, notFound } from '../core/httpError'
 import type { Pictures } from '../core/resource'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 
 /**
  * Returns the option `pictures` of a `resource` whose records have pictures and files. Responses then have them as `images`, whoever may
  * change a record may change them, too, and they are deleted with the record.
- *   const pictures = picturesOf(house, 'loan')
- *   const loans = resource(house, 'loan', { record: loanRecord, right: 'expenses', pictures })
+ *   const pictures = picturesOf(server, 'loan')
+ *   const loans = resource(server, 'loan', { record: loanRecord, right: 'expenses', pictures })
  * If the records differ by a field `type`, `names` lists its values.
  */
-export function picturesOf({ db, uploads }: Pick<House, 'db' | 'uploads'>, names: string | string[], mayChange = (_ask: MemberAsk) => true): Pictures {
+export function picturesOf({ db, uploads }: Pick<Server, 'db' | 'uploads'>, names: string | string[], mayChange = (_ask: MemberContext) => true): Pictures {
   const kinds = [names].flat()
   const among = (ids: number[]) => sql`kind in (select value from json_each(${kinds})) and record in (select value from json_each(${ids}))`
   return {
@@ -24,15 +24,15 @@ export function picturesOf({ db, uploads }: Pick<House, 'db' | 'uploads'>, names
     remove(id) { db.run(sql`delete from upload where ${among([id])}`) },
     belongTo({ own, seen, filled, client }) {
       for (const type of kinds) uploads.heldBy(type, {
-        find(ask, id) {
-          const record = own(ask, id)
-          if (!mayChange(ask)) throw forbidden()
+        find(ctx, id) {
+          const record = own(ctx, id)
+          if (!mayChange(ctx)) throw forbidden()
           if (kinds.length > 1 && record.entry.type !== type) throw notFound()
           return record
         },
         added: filled, client,
-        link(ask, id) {
-          const record = seen(ask, id)
+        link(ctx, id) {
+          const record = seen(ctx, id)
           return record && { type, id, name: record.name }
         },
       })

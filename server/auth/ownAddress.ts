@@ -1,5 +1,5 @@
 import { sql, type Database } from '../core/database'
-import type { Frame } from '../core/frame'
+import type { ServerCore } from '../core/server'
 import { ownBusiness } from '../core/members'
 
 /**
@@ -9,7 +9,7 @@ import { ownBusiness } from '../core/members'
 export const addressTable = (db: Database) => db.run(sql`create table if not exists ownaddress (
   user integer primary key references user, email text not null collate nocase)`)
 
-export function confirmAddress({ db, addressConfirmed }: Frame, user: number) {
+export function confirmAddress({ db, addressConfirmed }: ServerCore, user: number) {
   db.run(sql`insert or replace into ownaddress select id, email from user where id = ${user}`)
   for (const follow of addressConfirmed) follow(user)
 }

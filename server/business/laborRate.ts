@@ -1,7 +1,7 @@
 import * as v from 'valibot'
 import { requiredNumber } from '../../model/record'
 import { sql, type Database } from '../core/database'
-import { check } from '../core/refusal'
+import { check } from '../core/httpError'
 
 export const laborTable = (db: Database) =>
   db.run(sql`create table if not exists labor (workspace integer primary key references workspace, rate real not null)`)

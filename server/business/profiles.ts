@@ -6,11 +6,11 @@ import { businessIn } from './businessOf'
 import { businessesOf } from './businesses'
 import { businessZone } from './businessZone'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { isOwner, profileOf } from '../core/members'
-import { check, forbidden, notFound } from '../core/refusal'
+import { check, forbidden, notFound } from '../core/httpError'
 import { withRights } from '../core/rights'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 
 /** Default settings of accounts: lines have descriptions, and lines that are typed by hand become items of the catalogue. */
 const memberWishes = { allowItemDescription: true, defaultAutoCreateItems: true }
@@ -25,11 +25,11 @@ const chosen = Object.keys(userProfile.entries).filter((field) => !computed.incl
 const ownPosition = ['backgroundGPSFreqSec', 'backgroundGPSKeepOnHighFreq']
 
 /** Adds the routes for the profiles of members: their rights and default settings in a business. */
-export function profiles(house: House) {
-  const { route, db } = house
+export function profiles(server: Server) {
+  const { route, db } = server
 
   /** Returns the user and the business whose profile is requested: the caller's own, or that of a member whose business the caller owns. */
-  function subject({ caller }: MemberAsk, named: { businessId?: unknown, userId?: unknown }) {
+  function subject({ caller }: MemberContext, named: { businessId?: unknown, userId?: unknown }) {
     const [workspace, user] = [Number(named.businessId) || caller.workspace, Number(named.userId) || caller.user]
     if (user !== caller.user && !isOwner(db, workspace, caller.user)) throw forbidden()
     const known = db.get<{ role: TeamRole, createdOn: string, guest: string | null, profile: string, settings: string }>(sql`
@@ -39,23 +39,23 @@ export function profiles(house: House) {
     return { workspace, user, ...known }
   }
 
-  route('GET profile', 'user', (ask): UserProfile => {
-    const { workspace, user, role, createdOn, guest, profile, settings } = subject(ask, ask.query)
+  route('GET profile', 'user', (ctx): UserProfile => {
+    const { workspace, user, role, createdOn, guest, profile, settings } = subject(ctx, ctx.query)
     const business = businessIn(db, workspace)
     const { backgroundGPSFreqSec = 0 } = JSON.parse(settings)
     return {
       ...guestProfile(createdOn), ...guest === null && memberWishes, backgroundGPSFreqSec, ...withRights(role, JSON.parse(profile)),
-      hasBanks: !!house.settings.demoBank,
-      userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(house, user, workspace),
+      hasBanks: !!server.settings.demoBank,
+      userId: user, workspace, businessId: business && workspace, businessIds: businessesOf(server, user, workspace),
       businessName: business?.name, businessLogoId: business?.logoId,
       businessAddressLine1: business?.addressLine1, businessCity: business?.city, timeZone: businessZone(db, workspace),
     }
   })
 
-  route('PUT profile', 'account', (ask) => {
-    const sent = check(v.partial(userProfile), ask.body) as Record<string, unknown>
-    const { workspace, user, profile } = subject(ask, sent)
-    const mayChoose = isOwner(db, workspace, ask.caller.user) || profileOf(db, { workspace, user }).canInvite
+  route('PUT profile', 'account', (ctx) => {
+    const sent = check(v.partial(userProfile), ctx.body) as Record<string, unknown>
+    const { workspace, user, profile } = subject(ctx, sent)
+    const mayChoose = isOwner(db, workspace, ctx.caller.user) || profileOf(db, { workspace, user }).canInvite
     const fields = (mayChoose ? chosen : ownPosition).filter((field) => field in sent)
     const next = { ...JSON.parse(profile), ...Object.fromEntries(fields.map((field) => [field, sent[field]])) }
     db.run(sql`update colleague set profile = ${next} where workspace = ${workspace} and user = ${user}`)

@@ -1,5 +1,5 @@
 import { optionalNumber, record, text } from '../../model/record'
-import type { Frame } from '../core/frame'
+import type { ServerCore } from '../core/server'
 import { resource } from '../core/resource'
 
 const noteRecord = record({
@@ -7,8 +7,8 @@ const noteRecord = record({
 })
 
 /** Stores comments on documents, and the private notes of a business about its clients. */
-export const noteStore = (frame: Frame) => resource(frame, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })
+export const noteStore = (core: ServerCore) => resource(core, 'comment', { record: noteRecord, columns: ['clientId', 'projectId'] })
 
-declare module '../core/house' {
-  interface House { notes: ReturnType<typeof noteStore> }
+declare module '../core/server' {
+  interface Server { notes: ReturnType<typeof noteStore> }
 }

@@ -22,7 +22,7 @@ export function bodies(app: FastifyInstance) {
   }))
 }
 
-const mostParts = 200_000
+const maxParts = 200_000
 
 /**
  * Returns whether JSON is nested more deeply, or has more objects and lists, than any record, even a large drawing. Parsing and checking it
@@ -40,7 +40,7 @@ function isTangled(json: string) {
       level++
       parts++
     } else if (sign === ']' || sign === '}') level--
-    if (level > 100 || parts > mostParts) return true
+    if (level > 100 || parts > maxParts) return true
   }
   return false
 }

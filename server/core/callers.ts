@@ -3,7 +3,7 @@ import { TeamRole } from '../../model/accessRights'
 import type { UserProfile } from '../../model/user'
 import { sql, type Database } from './database'
 import { addOwner, isOwner, memberTables, ownWorkspace } from './members'
-import { Refusal } from './refusal'
+import { HttpError } from './httpError'
 import { startRights, withRights } from './rights'
 import { hashOf, readToken } from './tokens'
 
@@ -89,7 +89,7 @@ export function callerOf(db: Database, headers: IncomingHttpHeaders, welcome?: (
   const token = bearerOf(headers)
   if (token) {
     const user = readToken(db, token, 'access') ?? readToken(db, token, 'entry')
-    if (!user) throw new Refusal(401, 'signInAgain')
+    if (!user) throw new HttpError(401, 'signInAgain')
     return load(db, user, business)
   }
   const known = guestOf(db, headers)
@@ -109,7 +109,7 @@ function load(db: Database, user: number, business?: number): Caller {
     from user join member on member.user = user.id and member.workspace = ifnull(${business}, user.workspace) where user.id = ${user}`)
   if (!row) {
     // `businessLeft` tells the page to switch to a business to which the user belongs.
-    if (business) throw new Refusal(403, 'formerMember', undefined, { code: 'user_access_forbidden', businessLeft: true })
+    if (business) throw new HttpError(403, 'formerMember', undefined, { code: 'user_access_forbidden', businessLeft: true })
     goHome(db, user)
     return load(db, user)
   }

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { fewAtOnce } from './fewAtOnce'
+import { concurrencyLimit } from './concurrencyLimit'
 
 /** Starts to measure how many milliseconds a request works. On a loaded machine, elapsed time also contains the work of other programs. */
 function stopwatch() {
@@ -16,7 +16,7 @@ function stopwatch() {
  * request: ten times as long as that request took, two seconds at most. Nobody pauses while no other user sends requests.
  */
 export function fairTurns({ free = 1000, cost = 10, longest = 2000 } = {}) {
-  const [oneEach, oneAtOnce] = [fewAtOnce(Infinity), fewAtOnce(1)]
+  const [oneEach, oneAtOnce] = [concurrencyLimit(Infinity), concurrencyLimit(1)]
   /** By user: the time until which their long requests count. */
   const debts = new Map<string, number>()
   /** The latest request, and the latest one of another user. */

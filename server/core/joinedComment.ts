@@ -1,6 +1,6 @@
 import * as v from 'valibot'
 import { text } from '../../model/record'
-import { check } from './refusal'
+import { check } from './httpError'
 
 const written = v.object({ comment: text(8192), seenComment: text(8192), sentComment: text(8192) })
 type Comment = v.InferOutput<typeof written>['comment']

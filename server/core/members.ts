@@ -2,9 +2,9 @@ import { isUserOnly, TeamRole } from '../../model/accessRights'
 import type { Section, UserProfile, UserSettings } from '../../model/user'
 import type { Caller } from './callers'
 import { sql, type Database } from './database'
-import { forbidden } from './refusal'
+import { forbidden } from './httpError'
 import { withRights } from './rights'
-import type { Ask } from './route'
+import type { RequestContext } from './route'
 
 /**
  * Creates the tables of members and teams. `colleague` contains all people in the owner's list, also those who are invited (perhaps without
@@ -89,14 +89,14 @@ export const isAbout = (db: Database, caller: Caller, user: number, section: Sec
   user === caller.user || (!isUserOnly(caller.rights[section]) && isMember(db, caller.workspace, user))
 
 /** Returns the member to whom a new record belongs: the caller, or `impersonateUserId` of the query, if the caller's right allows it. */
-export function writtenFor(db: Database, { caller, query }: { caller: Caller, query: Ask['query'] }, section: Section) {
+export function writtenFor(db: Database, { caller, query }: { caller: Caller, query: RequestContext['query'] }, section: Section) {
   const user = Number(query.impersonateUserId) || caller.user
   if (!isAbout(db, caller, user, section)) throw forbidden()
   return user
 }
 
 /** Adds the rate to a new record of hours or mileage: the rate in the request if the caller may change rates, else the member's own. */
-export function withRate(db: Database, { caller, body }: Pick<Ask, 'body'> & { caller: Caller }, user: number, kind: 'defaultRate' | 'defaultMileageRate') {
+export function withRate(db: Database, { caller, body }: Pick<RequestContext, 'body'> & { caller: Caller }, user: number, kind: 'defaultRate' | 'defaultMileageRate') {
   const sent = body as { rate?: number | null } | undefined
   const mayChange = caller.rights[kind === 'defaultRate' ? 'canEditWorklogRate' : 'canEditMileageRate']
   const own = db.get<{ rate: number | null }>(sql`

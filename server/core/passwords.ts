@@ -1,11 +1,11 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
-import { fewAtOnce } from './fewAtOnce'
+import { concurrencyLimit } from './concurrencyLimit'
 
 /**
  * Hashing a password is slow and blocks one of Node's four worker threads, which also serve files and pictures. So only one sign-in and one
  * new password are hashed at a time, in separate queues: sign-ins don't wait for registrations.
  */
-const [signIns, newPasswords] = [fewAtOnce(1), fewAtOnce(1)]
+const [signIns, newPasswords] = [concurrencyLimit(1), concurrencyLimit(1)]
 
 function derive(password: string, salt: Buffer, cost: number) {
   return new Promise<Buffer>((resolve, reject) => {

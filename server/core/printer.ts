@@ -1,9 +1,9 @@
 import { createRequire } from 'node:module'
 import type { Browser } from 'playwright-core'
 import { sql, type Database } from './database'
-import { fewAtOnce } from './fewAtOnce'
+import { concurrencyLimit } from './concurrencyLimit'
 import { installedBrowser } from './installedBrowser'
-import { Refusal } from './refusal'
+import { HttpError } from './httpError'
 import { issueToken } from './tokens'
 
 interface Sheet {
@@ -28,12 +28,12 @@ export function printer(db: Database) {
   let asked = 0
   const inWork = new Map<string, Making>()
   // Limits how many pages are open at once, since each takes as much memory as a tab of a browser.
-  const [short, long] = [fewAtOnce(2), fewAtOnce(1)]
+  const [short, long] = [concurrencyLimit(2), concurrencyLimit(1)]
   let isClosed = false
 
   async function start() {
     const executablePath = installedBrowser()
-    if (!executablePath) throw new Refusal(503, 'noBrowser')
+    if (!executablePath) throw new HttpError(503, 'noBrowser')
     // Loaded with the first sheet, and by require(), since import() fails in `npm run dev` once the server runs.
     const { chromium } = createRequire(import.meta.url)('playwright-core') as typeof import('playwright-core')
     // As root and in some containers, the browser starts only without its sandbox. That is safe, since it only shows pages of this server.
@@ -59,11 +59,11 @@ export function printer(db: Database) {
     await last?.then((started) => started.close(), () => {})
   }
 
-  /** Returns a number that grows with each change in the database, since a sheet shows records of many rooms. */
+  /** Returns a number that grows with each change in the database, since a sheet shows records of many features. */
   const stateNow = () => db.get<{ changes: number }>(sql`select total_changes() as changes`)!.changes
 
   async function print({ address, reader, locale, timeZone, format }: Sheet, open: () => void) {
-    if (isClosed) throw new Refusal(503, 'failed')
+    if (isClosed) throw new HttpError(503, 'failed')
     const started = await running()
     // The token is valid for a minute, enough for one page, and can only read.
     const extraHTTPHeaders = reader && { 'print-token': issueToken(db, reader.user, 'print', 60), 'business': String(reader.business) }
@@ -102,7 +102,7 @@ export function printer(db: Database) {
       try {
         return await making.file
       } catch (failure) {
-        throw isClosed ? new Refusal(503, 'failed') : failure
+        throw isClosed ? new HttpError(503, 'failed') : failure
       } finally {
         if (inWork.get(key) === making) inWork.delete(key)
         if (!--asked) idle = setTimeout(end, 60_000).unref()

@@ -1,6 +1,6 @@
 import type { AddressInfo } from 'node:net'
 import type { FastifyRequest } from 'fastify'
-import { Refusal } from './refusal'
+import { HttpError } from './httpError'
 import type { Language } from './texts'
 
 /** Returns the address of this server for links in mails. Anybody can forge the Host header, so it only counts if it is localhost. */
@@ -17,7 +17,7 @@ export function siteOf(request?: FastifyRequest, address?: string) {
 /** Checks an address to which a user is redirected: it must belong to this site. Returns it with the protocol of the request. */
 export function wayBack(address = '', { host, protocol }: FastifyRequest) {
   const url = URL.canParse(address) && new URL(address)
-  if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new Refusal(400, 'invalid', address)
+  if (!url || !/^https?:$/.test(url.protocol) || url.host !== host) throw new HttpError(400, 'invalid', address)
   url.protocol = protocol
   return url
 }

@@ -2,7 +2,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { identifier, sql, type Database, type Sql } from '../core/database'
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 import { idsOf, isEstimate, isJob, sourcesOf } from './madeFrom'
 import { entryRows, isInvoice } from './work'
 
@@ -89,7 +89,7 @@ export function refuseBilledAnew(db: Database, { id, typeId, beside }: Project &
   const known = (beside ?? []).map((invoice) => parseInt(String(invoice)))
   const other = rivalsOf(db, id).findLast((rival) => !known.includes(rival))
   if (!other) return
-  throw new Refusal(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
+  throw new HttpError(400, 'billedAnew', db.get<{ name: string }>(sql`select ifnull(data ->> 'name', '') as name from project where id = ${other}`)!.name)
 }
 /** Returns the other invoices that bill the same work as this one. */
 export const rivalsOf = (db: Database, invoice: number) => sharing(db, [invoice], isInvoice)

@@ -4,7 +4,7 @@ import { ItemType } from '../../model/documents/shoppingItem'
 import { elementsInOrder } from '../../model/forms/elementOrder'
 import { ElementType } from '../../model/forms/elementType'
 import { businessZone } from '../business/businessZone'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { formsOf } from '../templates/calculation'
 import { contactForm } from '../templates/contactForm'
 import { linesOf } from '../templates/merging'
@@ -17,23 +17,23 @@ function emptyForm(__type: ElementKind) {
 }
 
 /** Adds the routes that open a template to fill it in, and calculate the preview for its tile. */
-export function templates(house: House) {
-  const { route } = house
+export function templates(server: Server) {
+  const { route } = server
 
-  route('GET quaform/:id', 'anyone', (ask) => {
-    const { params: { id }, language, caller } = ask
+  route('GET quaform/:id', 'anyone', (ctx) => {
+    const { params: { id }, language, caller } = ctx
     if (id === 'contact') return contactForm(language)
     // Dates are entered by the clocks of the business that gets the answers, also in the template of another one.
-    return builtIn.get(id) ?? { ...readDocument(house, ask, id), timeZone: caller && businessZone(house.db, caller.workspace) }
+    return builtIn.get(id) ?? { ...readDocument(server, ctx, id), timeZone: caller && businessZone(server.db, caller.workspace) }
   })
 
   /** Returns the lines that a template gives with its default answers, or the lines of its design if the script needs more answers. */
-  route('GET templatepreview/:id', 'anyone', async (ask) => {
-    const { design } = readDocument(house, ask, ask.params.id)
+  route('GET templatepreview/:id', 'anyone', async (ctx) => {
+    const { design } = readDocument(server, ctx, ctx.params.id)
     if (!design) return { items: [] }
     const given = elementsInOrder(design).filter(({ __type, visible }) => __type === ElementType.Item && visible)
     const forms = formsOf(design)
-    const calculated = forms.length === 1 ? await linesOf(house, ask, forms[0]).catch(() => null) : null
+    const calculated = forms.length === 1 ? await linesOf(server, ctx, forms[0]).catch(() => null) : null
     const lines = calculated?.map(({ line }) => line) ?? given
     return { items: lines.map(({ id, name, quantity, price }) => ({ id, typeId: ItemType.Item, name, quantity, price })) }
   })

@@ -4,12 +4,12 @@ import { getBaseUrls } from '../../model/documents/projectHelper'
 import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import { tellMembers, type Topic } from '../business/notifications'
+import { notifyMembers, type Topic } from '../business/notifications'
 import { sql } from '../core/database'
 import { dayIn, laterDay } from '../core/days'
-import type { Frame } from '../core/frame'
-import type { Ask } from '../core/route'
-import { say, type Language, type TextKey } from '../core/texts'
+import type { ServerCore } from '../core/server'
+import type { RequestContext } from '../core/route'
+import { translate, type Language, type TextKey } from '../core/texts'
 import { workspaceOf } from '../core/workspaceOf'
 
 type Known = Project & { id: number, userId: number, dueOn?: string | null }
@@ -33,9 +33,9 @@ const answers: { [status in ProjectStatus]?: News } = {
 /** Tells whether an invoice is overdue for more than a week: then it was entered late, and nobody is notified. */
 const isOldNews = ({ status, dueOn }: Known) => status === Overdue && !!dueOn && dueOn < laterDay(dayIn(new Date()), -7)
 
-function stepOf(ask: Ask | undefined, { typeId, status }: Known): News {
-  // Without `ask`, a payment has accepted the estimate, and the payment has its own notification.
-  if (ask && (typeId === Estimate || typeId === BidResponse) && answers[status!]) return answers[status!]
+function stepOf(ctx: RequestContext | undefined, { typeId, status }: Known): News {
+  // Without `ctx`, a payment has accepted the estimate, and the payment has its own notification.
+  if (ctx && (typeId === Estimate || typeId === BidResponse) && answers[status!]) return answers[status!]
   return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
 }
 
@@ -48,17 +48,18 @@ function isGiven(old: Partial<Known> | undefined, next: Known) {
 }
 
 /** Tells the members of the business what somebody has done with a document. `former`: the job before it was assigned to others. */
-export function tellOfDocument(
-  frame: Frame, ask: Ask | undefined, project: Known, topic: Topic, text: (language: Language, name: string) => string, former?: Known,
+export function notifyOfDocument(
+  core: ServerCore, ctx: RequestContext | undefined, project: Known, topic: Topic,
+  text: (language: Language, name: string) => string, former?: Known,
 ) {
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
   const isAssignment = topic === NotificationTopic.JobAssigned
-  tellMembers(frame, { caller: ask?.caller, request: ask?.request }, {
-    topic, workspace: workspaceOf(frame.db, sql`project`, id), section: sectionOf(typeId)!,
+  notifyMembers(core, { caller: ctx?.caller, request: ctx?.request }, {
+    topic, workspace: workspaceOf(core.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
     known: former && { assignee: former.assignee, assigneeGroupId: former.assigneeGroupId },
     // Without a name and a client, "Job done: " becomes "Job done".
-    say: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
+    text: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
     client: frozenClientId ?? clientId,
     path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
     query: { openEventType: 20, openProjectId: id },
@@ -66,20 +67,20 @@ export function tellOfDocument(
 }
 
 /** Notifies the members when a document has a new status or a job a new assignee. */
-export function documentNews(frame: Frame, ask: Ask | undefined, old: Known | undefined, next: Known) {
+export function documentNews(core: ServerCore, ctx: RequestContext | undefined, old: Known | undefined, next: Known) {
   const former = old && isHandedOut(old) ? old : undefined
   if (isGiven(former, next)) {
-    tellOfDocument(frame, ask, next, NotificationTopic.JobAssigned, (language, name) => say(language, 'jobAssigned', name), former)
+    notifyOfDocument(core, ctx, next, NotificationTopic.JobAssigned, (language, name) => translate(language, 'jobAssigned', name), former)
   }
   // A job that leaves the status Invoiced, because its invoice was deleted, was already reported as done.
   const isNew = old && old.status !== next.status && old.status !== Invoiced && !isOldNews(next)
-  const news = isNew ? stepOf(ask, next) : undefined
-  if (news) tellOfDocument(frame, ask, next, news[0], (language, name) => say(language, news[1], name))
+  const news = isNew ? stepOf(ctx, next) : undefined
+  if (news) notifyOfDocument(core, ctx, next, news[0], (language, name) => translate(language, news[1], name))
 }
 
 /** Notifies the members when a client opens a document for the first time. */
-export function tellViewed(frame: Frame, ask: Ask, project: Known) {
+export function notifyViewed(core: ServerCore, ctx: RequestContext, project: Known) {
   const isInvoice = project.typeId === Invoice
-  tellOfDocument(frame, ask, project, isInvoice ? NotificationTopic.InvoiceViewed : NotificationTopic.EstimateViewed,
-    (language, name) => say(language, isInvoice ? 'invoiceViewed' : 'estimateViewed', name))
+  notifyOfDocument(core, ctx, project, isInvoice ? NotificationTopic.InvoiceViewed : NotificationTopic.EstimateViewed,
+    (language, name) => translate(language, isInvoice ? 'invoiceViewed' : 'estimateViewed', name))
 }

@@ -2,7 +2,7 @@ import { isVisible } from '../../model/accessRights'
 import type { Project } from '../../model/documents/project'
 import { isWork } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
-import type { Ask } from '../core/route'
+import type { RequestContext } from '../core/route'
 
 const ofLines = ['price', 'customPrice', 'priceWithMarkup', 'markup', 'discount', 'itemTaxTotal', 'tax'] as const
 const ofDocuments = [
@@ -10,7 +10,7 @@ const ofDocuments = [
 ] as const
 
 /** Tells whether the caller may see a document, but not its prices: those of jobs need a right of their own. */
-export const hidesPrices = ({ caller }: Pick<Ask, 'caller'>, { typeId }: Pick<Project, 'typeId'>) =>
+export const hidesPrices = ({ caller }: Pick<RequestContext, 'caller'>, { typeId }: Pick<Project, 'typeId'>) =>
   !!caller && isWork(typeId) && !isVisible(caller.rights.jobsPrices)
 
 const blank = (fields: readonly string[]) => Object.fromEntries(fields.map((field) => [field, undefined]))

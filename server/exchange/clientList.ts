@@ -1,8 +1,8 @@
 import { ClientStatus, ClientType, type Client } from '../../model/client'
 import { importColumns, ImportColumn } from '../../model/exchange'
 import { sql, type Sql } from '../core/database'
-import type { House } from '../core/house'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import type { MemberContext } from '../core/route'
 import { harmless, writeRows } from '../reports/fileOf'
 import { ownId } from './lists'
 import { columnName } from './listFile'
@@ -11,13 +11,13 @@ const portion = 500
 const { UniqueId, Comment } = ImportColumn
 
 /** Returns all clients as a CSV file with the columns of the import. When an edited file is imported again, the ids prevent duplicates. */
-export async function clientList({ db, clients, notes }: House, ask: MemberAsk) {
+export async function clientList({ db, clients, notes }: Server, ctx: MemberContext) {
   const columns = importColumns.clientlist
   const isPresent = sql`status is not ${ClientStatus.Deleted}`
 
-  let file = `\uFEFF${writeRows([columns.map(({ id }) => columnName(id, ask.language))], ask.language)}`
+  let file = `\uFEFF${writeRows([columns.map(({ id }) => columnName(id, ctx.language))], ctx.language)}`
   for (let last = { found: '', id: 0 }; ;) {
-    const rows = db.all<typeof last>(sql`select id, found from client where ${clients.visible(ask)}
+    const rows = db.all<typeof last>(sql`select id, found from client where ${clients.visible(ctx)}
       and parentClientId is null and isFrozen is not 1 and draftOn is null and ${isPresent}
       and found >= ${last.found} and (found > ${last.found} or id > ${last.id}) order by found, id limit ${portion}`)
     if (!rows.length) return file
@@ -37,7 +37,7 @@ export async function clientList({ db, clients, notes }: House, ask: MemberAsk) 
       if (type === Comment) return harmless(comments.get(id))
       const record: Client | undefined = contact ? contacts.get(id) : known.get(id)
       return harmless(record?.[contact ?? field as keyof Client])
-    })), ask.language)
+    })), ctx.language)
     // Lets other requests run in between.
     await new Promise(setImmediate)
   }

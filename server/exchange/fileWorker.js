@@ -25,9 +25,9 @@ function textOf(bytes) {
 
 /** Options of the CSV parser. Cells may contain quotation marks: 12" board. An endless line is refused, as reading it takes minutes. */
 const usual = { relax_quotes: true, relax_column_count: true, max_record_size: 250_000 }
-const mostColumns = 1000
+const maxColumns = 1000
 /** Maximum number of lines, empty ones included. Only two businesses can import at the same time, and others wait for them. */
-const mostLines = 200_000
+const maxLines = 200_000
 
 const letters = (text) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
 const columnNames = new Set(workerData.columnNames.map(letters))
@@ -73,7 +73,7 @@ function read({ path, most }) {
   } catch (failure) {
     throw new Fault(text.includes('"') ? 'quote' : 'noList', { line: failure.records + 1 })
   }
-  if (lines.some(({ length }) => length > mostColumns)) throw new Fault('noList')
+  if (lines.some(({ length }) => length > maxColumns)) throw new Fault('noList')
   lines = lines.map((line) => line.map(cellOf))
   return { bytes, delimiter, lines, first: firstOf(lines) }
 }
@@ -91,8 +91,8 @@ const balance = /\b(balance|solde|saldo)\b/i
 
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
-  const { bytes, delimiter, first, lines } = read({ ...file, most: mostLines + 1 })
-  if (lines.length > mostLines) throw new Fault('large')
+  const { bytes, delimiter, first, lines } = read({ ...file, most: maxLines + 1 })
+  if (lines.length > maxLines) throw new Fault('large')
   const textIn = (line, { as, places, instead }) => {
     const textsAt = (places) => places.map((place) => line[place]).filter(Boolean)
     // A text can be spread over several columns, such as first and last name.
@@ -151,7 +151,7 @@ try {
   } else {
     const { file, rows } = rowsOf(workerData)
     parentPort.postMessage({ file, count: rows.length })
-    // Sends the lines in portions, because receiving thousands at once would block the server.
+    // Sends the lines in batches, because receiving thousands at once would block the server.
     parentPort.on('message', (count) => parentPort.postMessage(rows.splice(0, count)))
   }
 } catch (failure) {

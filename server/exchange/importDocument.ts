@@ -4,8 +4,8 @@ import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import type { MemberContext } from '../core/route'
 import { differs } from '../documents/documentStore'
 import { makeDocument } from '../documents/newDocument'
 import { addSections } from '../templates/merging'
@@ -22,10 +22,12 @@ interface Former { rows: Cells[], ids: number[] }
  * Imports all lines of a file as one estimate or invoice. While that is a draft, another import by the same member updates what differs
  * from the last one.
  */
-export function importDocument(house: House, ask: MemberAsk, { typeId, file, rows }: { typeId: ProjectType, file: string, rows: Cells[] }) {
-  const { db, documents } = house
+export function importDocument(
+  server: Server, ctx: MemberContext, { typeId, file, rows }: { typeId: ProjectType, file: string, rows: Cells[] },
+) {
+  const { db, documents } = server
   const { lines } = documents
-  const { workspace, user } = ask.caller
+  const { workspace, user } = ctx.caller
   const place = `${typeId} ${file}`
   const known = db.get<{ record: number, fields: string }>(sql`
     select record, fields from imported
@@ -35,7 +37,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   const former: Former = before ? JSON.parse(known!.fields) : { rows: [], ids: [] }
   if (before && !differs(former.rows, rows)) return
 
-  const { id } = before ? documents.own(ask, before.id) : { id: makeDocument(house, ask, { typeId, items: [] }) }
+  const { id } = before ? documents.own(ctx, before.id) : { id: makeDocument(server, ctx, { typeId, items: [] }) }
   const elements = sections(id, [...new Set(rows.map(sectionOf))].filter(Boolean))
   let end = lines.end(id)
   const ids = rows.map((row, i) => {
@@ -57,7 +59,7 @@ export function importDocument(house: House, ask: MemberAsk, { typeId, file, row
   function sections(id: number, names: string[]) {
     const byName = new Map(documents.get(id)!.design?.children?.toReversed().map((element) => [element.name, element]))
     const fresh = names.filter((name) => !byName.has(name))
-    for (const [place, element] of addSections(house, id, fresh).entries()) {
+    for (const [place, element] of addSections(server, id, fresh).entries()) {
       lines.add(id, headingOf(element), lines.end(id))
       byName.set(fresh[place], element)
     }

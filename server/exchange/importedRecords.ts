@@ -3,10 +3,10 @@ import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
 import type { Section } from '../../model/user'
 import { sql, identifier, type Sql } from '../core/database'
-import type { House } from '../core/house'
-import { inPortions } from '../core/inPortions'
+import type { Server } from '../core/server'
+import { inBatches } from '../core/batches'
 import { isMine } from '../core/rights'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 import { differs } from '../documents/documentStore'
 
 export type Fields = Record<string, unknown>
@@ -21,7 +21,7 @@ interface Kind {
 }
 export type KindName = 'client' | 'comment' | 'item' | 'expense' | 'payment'
 
-function kindsOf({ db, clients, notes, items, money }: House): Record<KindName, Kind> {
+function kindsOf({ db, clients, notes, items, money }: Server): Record<KindName, Kind> {
   return {
     client: {
       ...clients, right: 'clients',
@@ -55,12 +55,12 @@ export interface Place { uniqueId?: string | null, line: string }
 export interface Known { id: number, last: object }
 
 /**
- * Keeps for each imported record the values of the last import. An import writes in portions, so that other requests run in between. Until
+ * Keeps for each imported record the values of the last import. An import writes in batches, so that other requests run in between. Until
  * it ends, all of its changes can be undone.
  */
-export function importedRecords(house: House) {
-  const { db, tables } = house
-  const kinds = kindsOf(house)
+export function importedRecords(server: Server) {
+  const { db, tables } = server
+  const kinds = kindsOf(server)
   db.run(sql`create table if not exists imported (
     kind text not null, record integer not null, workspace integer not null references workspace, user integer not null references user,
     uniqueId text, line text, fields text not null, run integer, before text, primary key (record, kind))`)
@@ -70,7 +70,7 @@ export function importedRecords(house: House) {
   db.run(sql`create table if not exists importrun (id integer primary key autoincrement)`)
   tables.push(sql`imported`)
 
-  const write = (kind: KindName, { workspace, user }: MemberAsk['caller'], row: Row) => db.run(sql`
+  const write = (kind: KindName, { workspace, user }: MemberContext['caller'], row: Row) => db.run(sql`
     insert or replace into imported (kind, record, workspace, user, uniqueId, line, fields, run, before)
     values (${kind}, ${row.record}, ${workspace}, ${user}, ${row.uniqueId}, ${row.line}, ${row.fields}, ${row.run}, ${row.before})`)
 
@@ -93,7 +93,7 @@ export function importedRecords(house: House) {
 
   return {
     /** Begins an import. `end` completes it, and `takeBack` undoes all of its changes. */
-    begin({ caller }: MemberAsk) {
+    begin({ caller }: MemberContext) {
       const { id: run } = db.get<{ id: number }>(sql`insert into importrun default values returning id`)!
       const { workspace, user, rights } = caller
       const replaced: [KindName, number][] = []
@@ -167,7 +167,7 @@ export function importedRecords(house: House) {
           }
           db.run(sql`delete from importrun where id = ${run}`)
         },
-        takeBack: () => inPortions(db, () => takeSomeBack(run)),
+        takeBack: () => inBatches(db, () => takeSomeBack(run)),
       }
     },
   }

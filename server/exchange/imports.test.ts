@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import { AccessRight, TeamRole } from '../../model/accessRights'
 import { ImportColumn, importColumns, type ImportKind, type ImportPreview } from '../../model/exchange'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { startRights } from '../core/rights'
-import { testHouse } from '../testHouse'
+import { testServer } from '../testServer'
 import { importedRecords } from './importedRecords'
 
 const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
@@ -13,7 +13,7 @@ const latin = (text: string) => Buffer.from(text, 'latin1')
 
 /** Starts a server with a user who imports files: `upload` sends a file, `take` imports it with these columns, and `bring` does both. */
 async function importer(options = {}) {
-  const server = await testHouse({ port: 0, ...options })
+  const server = await testServer({ port: 0, ...options })
   const ann = await server.person('ann@example.com')
 
   async function upload(content: string | Buffer, who = ann) {
@@ -24,15 +24,15 @@ async function importer(options = {}) {
     })
     return { status: answer.status, data: await answer.json() as ImportPreview & { errorMsg?: string } }
   }
-  const take = (id: number, importType: ImportKind, types: number[], more = {}, who = ann) => who.ask(`POST import/${id}`, {
+  const take = (id: number, importType: ImportKind, types: number[], more = {}, who = ann) => who.api(`POST import/${id}`, {
     importType, accessRight: 1, sep: ',', header: true, cols: types.map((type, pos) => ({ pos, type })), ...more,
   })
   async function bring(content: string | Buffer, importType: ImportKind, types: number[], who = ann) {
     const arrival = await upload(content, who)
     return arrival.status === 200 ? take(arrival.data.id, importType, types, {}, who) : arrival
   }
-  const clients = async () => (await ann.ask('GET clients')).data.all.items as Record<string, unknown>[]
-  const items = async () => (await ann.ask('POST product', { search: '' })).data.items as { label: string, description?: string, value: Record<string, unknown> }[]
+  const clients = async () => (await ann.api('GET clients')).data.all.items as Record<string, unknown>[]
+  const items = async () => (await ann.api('POST product', { search: '' })).data.items as { label: string, description?: string, value: Record<string, unknown> }[]
   return { ...server, ann, upload, take, bring, clients, items }
 }
 
@@ -48,31 +48,31 @@ test('imports a French client list with accents; importing it again writes only 
   expect(await take(id, 'clientlist', types)).toMatchObject({ status: 200 })
   const [elodie, roy] = await clients()
   expect([elodie.name, elodie.city, roy.name]).toEqual(['Élodie Keller', 'Laval', 'Toitures "Roy";\r\net fils'])
-  const notes = async () => (await ann.ask(`GET comment/client/${elodie.id}`)).data.map(({ body }: { body: string }) => body)
-  const contacts = async () => (await ann.ask(`GET clients?parentClientId=${elodie.id}&typeId=1`)).data.all.items
+  const notes = async () => (await ann.api(`GET comment/client/${elodie.id}`)).data.map(({ body }: { body: string }) => body)
+  const contacts = async () => (await ann.api(`GET clients?parentClientId=${elodie.id}&typeId=1`)).data.all.items
   expect([await notes(), (await contacts()).map(({ name }: { name: string }) => name)]).toEqual([['Sonnez deux fois'], ['Luc']])
 
-  await ann.ask(`PUT client/${elodie.id}?modified=tel1`, { tel1: '450 555-0999' })
+  await ann.api(`PUT client/${elodie.id}?modified=tel1`, { tel1: '450 555-0999' })
   await take(id, 'clientlist', types)
   await bring(file, 'clientlist', types)
   await bring(latin('Code;Nom;Ville;Téléphone;Note;Contact\nC-1;Élodie Keller;Montréal;450 555-0110;Sonnez;Luc'), 'clientlist', types)
   expect(await clients()).toMatchObject([{ id: elodie.id, city: 'Montréal', tel1: '450 555-0999' }, { id: roy.id }])
   expect([await notes(), (await contacts()).length]).toEqual([['Sonnez'], 1])
 
-  const { data: lists } = await ann.ask('GET upload/imports')
+  const { data: lists } = await ann.api('GET upload/imports')
   expect(lists).toMatchObject([{ name: 'list.csv' }, { name: 'list.csv' }, { id, name: 'list.csv' }])
-  expect((await ann.ask(`GET import/${id}`)).data).toMatchObject({ id, lines, import: { importType: 'clientlist', cols: types.map((type, pos) => ({ pos, type })) } })
-  expect((await ann.ask(`DELETE upload/${id}`)).status).toBe(200)
-  expect([(await ann.ask(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
+  expect((await ann.api(`GET import/${id}`)).data).toMatchObject({ id, lines, import: { importType: 'clientlist', cols: types.map((type, pos) => ({ pos, type })) } })
+  expect((await ann.api(`DELETE upload/${id}`)).status).toBe(200)
+  expect([(await ann.api(`GET import/${id}`)).status, (await clients()).length]).toEqual([404, 2])
 })
 
 test('a newer client list updates the clients that it names again, also without ids', async () => {
   const { ann, bring, clients } = await importer()
-  await ann.ask('POST client', { name: 'Eve', email: 'eve@example.com', city: 'Laval' })
+  await ann.api('POST client', { name: 'Eve', email: 'eve@example.com', city: 'Laval' })
   const types = [Name, Email, Tel1, City]
   await bring('Name,E-mail,Phone,City\nAnn Roy,ann@example.com,4505550110,Laval\nBo,,4505550111,\nBo,,4505550112,\nCy,,,', 'clientlist', types)
   const [roy] = await clients()
-  await ann.ask(`PUT client/${roy.id}?modified=tel1`, { tel1: '4505550199' })
+  await ann.api(`PUT client/${roy.id}?modified=tel1`, { tel1: '4505550199' })
   await bring('Name,E-mail,Phone,City\nann roy,ann@example.com,4505550110,Québec\nBo,,4505550112,Québec\nBo,,4505550113,\nCy,,,\nEve,eve@example.com,4505550115,Québec', 'clientlist', types)
   const shown = async () => (await clients()).map(({ name, tel1, city }) => [name, tel1, city])
   const all = [
@@ -91,8 +91,8 @@ test('a client with several lines in a list gets the contact and the comment of 
     await bring(`Id,Name,Contact,Note,Phone\n7,Roy Inc.,Luc,Ring,\n7,Roy Inc.,Zoë,Knock,${phone}`, 'clientlist', [UniqueId, Name, ContactName, Comment, Tel1])
   }
   const [{ id, tel1 }, ...others] = await clients()
-  const contacts = (await ann.ask(`GET clients?parentClientId=${id}&typeId=1`)).data.all.items.map(({ name }: { name: string }) => name)
-  const comments = (await ann.ask(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
+  const contacts = (await ann.api(`GET clients?parentClientId=${id}&typeId=1`)).data.all.items.map(({ name }: { name: string }) => name)
+  const comments = (await ann.api(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
   expect([tel1, others, contacts, comments.sort()]).toEqual(['4505550111', [], ['Luc', 'Zoë'], ['Knock', 'Ring']])
 })
 
@@ -112,7 +112,7 @@ test('a client list from another program, with its own ids, finds clients that e
 
 test('imports items with decimal commas; a newer list updates items with the same name, and keeps several items with one name apart', async () => {
   const { ann, bring, items } = await importer()
-  await ann.ask('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })
+  await ann.api('POST customItem', { label: 'Nails', customItemPrice: 3, description: 'Galvanized', accessRight: 1 })
   const types = [Name, Price, Desc, Shelfcode]
   await bring(latin('Article;Prix;Description;Code\nBoard 12" wide;1 234,50 \x80;Pine;A1\nBoard 12" wide;8,00;Cedar;A2\nnails;4,25;;'), 'productlist', types)
   const shown = async () => (await items()).map(({ label, description, value }) => [label, value.estimatedUnitPrice, description])
@@ -121,15 +121,15 @@ test('imports items with decimal commas; a newer list updates items with the sam
   expect(await shown()).toEqual([
     ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['nails', 4.25, 'Galvanized'], ['Screws', 2, null]])
   const [, { value: { customItemId } }] = await items()
-  expect((await ann.ask(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
+  expect((await ann.api(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
 
 test('a file becomes one invoice with sections, and updates it as long as it is a draft; after that, it becomes another one', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')
   const draw = async () => {
-    const { data } = await ann.ask('GET invoices')
-    const { data: { items } } = await ann.ask(`GET shoppingitem?projectId=${data.all.items[0].id}`)
+    const { data } = await ann.api('GET invoices')
+    const { data: { items } } = await ann.api(`GET shoppingitem?projectId=${data.all.items[0].id}`)
     return { count: data.all.items.length, id: data.all.items[0].id, lines: items.map((line: Record<string, unknown>) =>
       (line.productId === 0 ? line.groupName : [line.name, line.customQuantity, line.customPrice])) }
   }
@@ -138,7 +138,7 @@ test('a file becomes one invoice with sections, and updates it as long as it is 
   expect(made).toMatchObject({ count: 1, lines: ['Deck', ['Boards', 3, 12.5], ['Nails', 1, 4], 'Shed', ['Paint', 2, 30]] })
   await take(id, 'importinvoice', [Name, ElementName, 0, Price, Quantity])
   expect(await draw()).toMatchObject({ count: 1, id: made.id, lines: ['Deck', ['Boards', 2, 12.5], ['Nails', 3, 4], 'Shed', ['Paint', 4, 30]] })
-  await ann.ask(`PUT project/${made.id}?modified=status`, { status: 1 })
+  await ann.api(`PUT project/${made.id}?modified=status`, { status: 1 })
   await take(id, 'importinvoice', [Name, ElementName, Quantity, Price])
   expect(await draw()).toMatchObject({ count: 2, lines: ['Deck', ['Boards', 3, 12.5], ['Nails', 1, 4], 'Shed', ['Paint', 2, 30]] })
 })
@@ -146,11 +146,11 @@ test('a file becomes one invoice with sections, and updates it as long as it is 
 test('imported transactions are expenses and incomes that wait for validation; a wrong amount column can be corrected by a second import', async () => {
   const { ann, upload, take } = await importer()
   // The days of a file are those of the business, also while its owner travels.
-  await ann.ask('PUT user', { timeZone: 'America/New_York' })
-  await ann.ask('PUT showroomsettings', { name: 'Ann' })
-  await ann.ask('PUT user', { timeZone: 'Pacific/Auckland' })
+  await ann.api('PUT user', { timeZone: 'America/New_York' })
+  await ann.api('PUT showroomsettings', { name: 'Ann' })
+  await ann.api('PUT user', { timeZone: 'Pacific/Auckland' })
   const { data: { id } } = await upload('Date,Name,Balance,Amount\n12/31/2025,Fuel,100.00,-82.10\n01/02/2026,"\'=Transfer",1350.00,1250.00')
-  const list = async () => (await ann.ask('GET transactions')).data.found.items.map((row: Record<string, unknown>) =>
+  const list = async () => (await ann.api('GET transactions')).data.found.items.map((row: Record<string, unknown>) =>
     [String(row.date).slice(0, 10), row.name, row.value ?? row.amount, row.typeId, row.validated])
   await take(id, 'importtransactions', [Day, Name, Amount])
   expect(await list()).toHaveLength(2)
@@ -173,9 +173,9 @@ test('imported transactions are expenses and incomes that wait for validation; a
 
 test('in English, the country of the business decides whether the day or the month comes first', async () => {
   const { ann, bring } = await importer()
-  await ann.ask('PUT user', { timeZone: 'Europe/London' })
+  await ann.api('PUT user', { timeZone: 'Europe/London' })
   await bring('Date,Name,Amount\n03/04/2024,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
-  expect((await ann.ask('GET transactions')).data.found.items[0].date).toContain('2024-04-03')
+  expect((await ann.api('GET transactions')).data.found.items[0].date).toContain('2024-04-03')
 })
 
 test('a line that can\'t be read stops the whole import, and the error names the first one', async () => {
@@ -200,8 +200,8 @@ test('a line that can\'t be read stops the whole import, and the error names the
 })
 
 test('an import that fails or is interrupted by a restart changes nothing', async () => {
-  let house!: House
-  const { db, bring, clients } = await importer({ rooms: [(given: House) => { house = given }] })
+  let server!: Server
+  const { db, bring, clients } = await importer({ features: [(given: Server) => { server = given }] })
   await bring('Id,Name,Phone\n1,Ann,450 555-0110', 'clientlist', [UniqueId, Name, Tel1])
   const before = await clients()
   const change = 'Id,Name,Phone\n1,Anna,450 555-0111\n2,Bo,\n1,Anne,450 555-0112'
@@ -214,7 +214,7 @@ test('an import that fails or is interrupted by a restart changes nothing', asyn
   await bring(change, 'clientlist', [UniqueId, Name, Tel1])
   expect(await clients()).toMatchObject([{ name: 'Anne' }, { name: 'Bo' }])
   db.run(sql`insert into importrun select max(run) from imported`)
-  importedRecords(house)
+  importedRecords(server)
   expect(await clients()).toEqual(before)
 })
 
@@ -232,7 +232,7 @@ test('repeated imports of the same list don\'t store more and more data', async 
 test('files that are no lists are refused; without column names, the first line is imported, too', async () => {
   const { ann, upload, bring, clients } = await importer()
   for (const file of ['', ' \n', Buffer.from('PK\x03\x04\0\0')]) expect(await upload(file)).toMatchObject({ status: 400, data: { errorMsg: expect.stringContaining('not a CSV') } })
-  expect((await ann.ask('GET upload/imports')).data).toEqual([])
+  expect((await ann.api('GET upload/imports')).data).toEqual([])
   await bring('sep=;\r\nAnn;ann@example.com;Laval\nBo;bo@example.com;Laval', 'clientlist', [Name, Email, City])
   await bring(Buffer.from('\uFEFFName\tPhone\nZoë\t4505550110', 'utf16le'), 'clientlist', [Name, Tel1])
   // Row 17 begins the second block of Excel, in which the last column is empty.
@@ -272,11 +272,11 @@ test('members need the right to the records that they import, and can\'t open fi
 
 test('an exported client list can be edited and imported again', async () => {
   const { ann, bring, clients } = await importer()
-  const { data: { id } } = await ann.ask('POST client', { name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: 'Laval' })
-  await ann.ask('POST client', { name: 'Luc', tel1: '450 555-0111', parentClientId: id, typeId: 1 })
-  await ann.ask(`POST comment/client/${id}`, { body: 'Ring twice' })
+  const { data: { id } } = await ann.api('POST client', { name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: 'Laval' })
+  await ann.api('POST client', { name: 'Luc', tel1: '450 555-0111', parentClientId: id, typeId: 1 })
+  await ann.api(`POST comment/client/${id}`, { body: 'Ring twice' })
   await bring('Id,Name\n=C1,Ann', 'clientlist', [UniqueId, Name])
-  const { data: file, headers } = await ann.ask('GET export/client/client.csv?sendNotification=true', undefined, { 'accept-language': 'fr' })
+  const { data: file, headers } = await ann.api('GET export/client/client.csv?sendNotification=true', undefined, { 'accept-language': 'fr' })
   expect([headers['x-filename'], file.split('\n')[0]]).toEqual([expect.stringMatching(/^client-.*csv$/),
     '\uFEFFUniqueId;Nom;Adresse;Adresse, ligne 2;Ville;Province ou État;Country;Code postal;Téléphone;Téléphone 2;Téléphone 3;Courriel;Commentaire;ContactName;ContactPhone;ContactEmail'])
   expect(file).toMatch(/^'=C1;Ann;/m)
@@ -287,14 +287,14 @@ test('an exported client list can be edited and imported again', async () => {
   expect(await clients()).toEqual(before)
   await bring(file.replace('Laval', '').replace('450 555-0111', '450 555-0112').replace(';Ann;', ';Anna;'), 'clientlist', types)
   expect(await clients()).toMatchObject([{ id, name: '=Roof & "Sons"', tel1: '+1 450 555-0110', city: null }, { name: 'Anna' }])
-  const { data } = await ann.ask(`GET clients?parentClientId=${id}&typeId=1`)
+  const { data } = await ann.api(`GET clients?parentClientId=${id}&typeId=1`)
   expect(data.all.items).toMatchObject([{ name: 'Luc', tel1: '450 555-0112' }])
-  expect((await ann.ask(`GET comment/client/${id}`)).data).toHaveLength(1)
+  expect((await ann.api(`GET comment/client/${id}`)).data).toHaveLength(1)
 })
 
 test('exported files without a period also contain transactions that wait for validation', async () => {
   const { ann, bring } = await importer()
   await bring('Date,Name,Amount\n2026-01-02,Fuel,-82.10', 'importtransactions', [Day, Name, Amount])
-  const fuel = async (query = '') => (await ann.ask(`GET export/transaction/transaction.csv${query}`)).data.split('\n').find((line: string) => line.includes('Fuel'))
+  const fuel = async (query = '') => (await ann.api(`GET export/transaction/transaction.csv${query}`)).data.split('\n').find((line: string) => line.includes('Fuel'))
   expect([await fuel(), await fuel('?startDate=2026-01-01&endDate=2026-02-01')]).toEqual([expect.stringContaining('Pending'), undefined])
 })

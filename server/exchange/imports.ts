@@ -6,46 +6,46 @@ import {
 import { businessZone } from '../business/businessZone'
 import { sql } from '../core/database'
 import { isMonthFirst } from '../core/days'
-import { hasRoom } from '../core/diskRoom'
-import { fewAtOnce } from '../core/fewAtOnce'
-import type { House } from '../core/house'
-import { inPortions } from '../core/inPortions'
-import { check, forbidden, notFound, Refusal } from '../core/refusal'
-import type { MemberAsk } from '../core/route'
-import { mostLines } from '../documents/lineStore'
+import { hasSpace } from '../core/diskSpace'
+import { concurrencyLimit } from '../core/concurrencyLimit'
+import type { Server } from '../core/server'
+import { inBatches } from '../core/batches'
+import { check, forbidden, notFound, HttpError } from '../core/httpError'
+import type { MemberContext } from '../core/route'
+import { maxLines } from '../documents/lineStore'
 import { importDocument } from './importDocument'
 import { importedRecords } from './importedRecords'
 import { columnsOf, lineSavers, type Cells } from './lists'
 import { firstLines, readList, type Column, type Row } from './listFile'
 
 const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
-/** Time budget for one portion of lines, in milliseconds. Other requests run before the next one. */
+/** Time budget for one batch of lines, in milliseconds. Other requests run before the next one. */
 const portionBudget = 8
 
 /** Adds the routes that import CSV files. */
-export function imports(house: House) {
-  const { route, db, uploads, settings } = house
+export function imports(server: Server) {
+  const { route, db, uploads, settings } = server
   db.run(sql`create table if not exists importlayout (
     upload integer primary key references upload (id) on delete cascade, layout text not null) without rowid`)
   db.run(sql`create index if not exists client_parent on client (parentClientId) where parentClientId is not null`)
   db.run(sql`create index if not exists comment_client on comment (clientId) where clientId is not null`)
-  const records = importedRecords(house)
-  const [importsInTurn, previewsInTurn] = [fewAtOnce(2), fewAtOnce(2)]
-  const firstLinesOf = ({ who, language }: MemberAsk, path: string) => previewsInTurn(who, () => firstLines(path, language))
+  const records = importedRecords(server)
+  const [importsInTurn, previewsInTurn] = [concurrencyLimit(2), concurrencyLimit(2)]
+  const firstLinesOf = ({ who, language }: MemberContext, path: string) => previewsInTurn(who, () => firstLines(path, language))
 
   uploads.heldBy('productlist', {
     find({ caller }, _record, upload) {
       if (!mayImport(caller.rights, ...importKinds) || (upload && upload.user !== caller.user)) throw forbidden()
       return {}
     },
-    async describe(ask, path) {
-      const lines = await firstLinesOf(ask, path)
-      return ask.query.preview ? { type: 'productlist', lines } : {}
+    async describe(ctx, path) {
+      const lines = await firstLinesOf(ctx, path)
+      return ctx.query.preview ? { type: 'productlist', lines } : {}
     },
   })
 
   /** Returns a file that the caller has uploaded in this business. */
-  function fileOf({ caller, params }: MemberAsk) {
+  function fileOf({ caller, params }: MemberContext) {
     const upload = db.get<{ id: number, file: number }>(sql`select id, file from upload
       where id = ${params.id} and kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace}`)
     if (!upload) throw notFound()
@@ -56,18 +56,18 @@ export function imports(house: House) {
     select id, fileName as name, createdOn from upload
     where kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace} order by number desc`))
 
-  route('GET import/:id', 'user', async (ask): Promise<ImportPreview> => {
-    const { id, path } = fileOf(ask)
+  route('GET import/:id', 'user', async (ctx): Promise<ImportPreview> => {
+    const { id, path } = fileOf(ctx)
     const layout = db.get<{ layout: string }>(sql`select layout from importlayout where upload = ${id}`)
-    return { id, type: 'productlist', ...layout && { import: JSON.parse(layout.layout) }, lines: await firstLinesOf(ask, path) }
+    return { id, type: 'productlist', ...layout && { import: JSON.parse(layout.layout) }, lines: await firstLinesOf(ctx, path) }
   })
 
-  route('POST import/:id', 'user', async (ask) => {
-    const { id, path } = fileOf(ask)
-    const layout = check(importLayout, ask.body)
-    if (!mayImport(ask.caller.rights, layout.importType)) throw forbidden()
+  route('POST import/:id', 'user', async (ctx) => {
+    const { id, path } = fileOf(ctx)
+    const layout = check(importLayout, ctx.body)
+    if (!mayImport(ctx.caller.rights, layout.importType)) throw forbidden()
     if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
-    const count = await importsInTurn(`business ${ask.caller.workspace}`, () => takeIn(ask, path, layout))
+    const count = await importsInTurn(`business ${ctx.caller.workspace}`, () => takeIn(ctx, path, layout))
     return () => {
       db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`)
       return { count }
@@ -75,29 +75,29 @@ export function imports(house: House) {
   })
 
   /** Imports all lines of a file, or none if one of them fails. Returns their number. */
-  async function takeIn(ask: MemberAsk, path: string, layout: ImportLayout) {
+  async function takeIn(ctx: MemberContext, path: string, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
     const columns = columnsOf(layout)
-    const timeZone = businessZone(db, ask.caller.workspace)
-    const monthFirst = ask.language === 'en' && isMonthFirst(timeZone)
-    const { file, count, portions } = await readList(path, { language: ask.language, columns, header, monthFirst })
+    const timeZone = businessZone(db, ctx.caller.workspace)
+    const monthFirst = ctx.language === 'en' && isMonthFirst(timeZone)
+    const { file, count, portions } = await readList(path, { language: ctx.language, columns, header, monthFirst })
     if (importType === 'importinvoice' || importType === 'importestimate') {
       const rows: Cells[] = []
       for await (const lines of portions()) {
-        if (count > mostLines) throw new Refusal(413, 'tooManyLines')
+        if (count > maxLines) throw new HttpError(413, 'tooManyLines')
         rows.push(...lines.map((line) => cellsOf(columns, line)))
       }
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
-      db.transaction(() => importDocument(house, ask, { typeId, file, rows }))
+      db.transaction(() => importDocument(server, ctx, { typeId, file, rows }))
       return count
     }
 
-    const run = records.begin(ask)
-    const keep = lineSavers(house, ask, { run, accessRight, timeZone })[importType]
+    const run = records.begin(ctx)
+    const keep = lineSavers(server, ctx, { run, accessRight, timeZone })[importType]
     try {
       for await (const lines of portions()) {
-        if (!await hasRoom(settings.data)) throw new Refusal(507, 'diskFull')
-        await inPortions(db, () => {
+        if (!await hasSpace(settings.data)) throw new HttpError(507, 'diskFull')
+        await inBatches(db, () => {
           const end = performance.now() + portionBudget
           while (lines.length && performance.now() < end) {
             const line = lines.shift()!

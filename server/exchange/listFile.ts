@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises'
 import { Worker } from 'node:worker_threads'
 import { importColumns, type ImportColumn } from '../../model/exchange'
 import texts from '../../model/texts.json'
-import { Refusal } from '../core/refusal'
-import { say, type Language, type TextKey } from '../core/texts'
+import { HttpError } from '../core/httpError'
+import { translate, type Language, type TextKey } from '../core/texts'
 
 /**
  * A column to import: its places in the file, those whose text replaces an empty cell, how it is read, and the maximum length of a text or
@@ -32,22 +32,22 @@ const columnNames = Object.values(importColumns).flat().flatMap(({ id }) => (['e
 
 /** Returns the error that says which line can't be read, and why. */
 function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
-  if (why === 'noList') return new Refusal(400, 'noList')
-  if (why === 'large') return new Refusal(413, 'tooLarge')
+  if (why === 'noList') return new HttpError(400, 'noList')
+  if (why === 'large') return new HttpError(413, 'tooLarge')
   const number = (value: number) => value.toLocaleString(language)
-  const reason = say(language, reasons[why], text || columnName(type, language)).replace('{most}', number(most))
-  return new Refusal(400, 'badLine', `${say(language, 'line', number(line))} ${reason}`)
+  const reason = translate(language, reasons[why], text || columnName(type, language)).replace('{most}', number(most))
+  return new HttpError(400, 'badLine', `${translate(language, 'line', number(line))} ${reason}`)
 }
 
 /** Starts a worker thread that reads a file, because a large one takes seconds. Returns the first message of the thread. */
 async function answerOf<Answer>(path: string, language: Language, options: object) {
-  if ((await stat(path)).size > largest) throw new Refusal(413, 'tooLarge')
+  if ((await stat(path)).size > largest) throw new HttpError(413, 'tooLarge')
   const thread = new Worker(new URL('./fileWorker.js', import.meta.url), {
     env: {}, workerData: { path, columnNames, ...options }, resourceLimits: { maxOldGenerationSizeMb: 1024 },
   })
   const next = <Message>() => new Promise<Message>((resolve, reject) => {
     const fail = (failure: unknown) =>
-      reject((failure as { code?: string }).code === 'ERR_WORKER_OUT_OF_MEMORY' ? new Refusal(413, 'tooLarge') : failure)
+      reject((failure as { code?: string }).code === 'ERR_WORKER_OUT_OF_MEMORY' ? new HttpError(413, 'tooLarge') : failure)
     thread.removeAllListeners().on('error', fail).once('exit', () => fail(new Error('The reader of files has ended'))).once('message', resolve)
   })
   const answer = await next<Answer & { fault?: Fault }>()

@@ -10,9 +10,9 @@ import { text } from '../../model/record'
 import { expenseRecord } from '../../model/transactions'
 import { sql } from '../core/database'
 import { momentIn } from '../core/days'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { seenIn } from '../core/rights'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
 
@@ -52,8 +52,8 @@ interface SaverOptions { run: ImportRun, accessRight: ItemAccess, timeZone?: str
 /** An existing client, and the fields of the last import if there was one. */
 interface Former { client: Fields & { id: number }, last?: Fields }
 
-/** Returns for each kind of list a function that saves one line: lineSavers(house, ask, options).clientlist(cells, place) */
-export function lineSavers({ db, clients, notes }: House, { caller }: MemberAsk, { run, accessRight, timeZone }: SaverOptions) {
+/** Returns for each kind of list a function that saves one line: lineSavers(server, ctx, options).clientlist(cells, place) */
+export function lineSavers({ db, clients, notes }: Server, { caller }: MemberContext, { run, accessRight, timeZone }: SaverOptions) {
   const { workspace, user } = caller
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
   /** Returns the fields that a line has for its record, or for the contact person of a client. */

@@ -2,21 +2,21 @@ import * as v from 'valibot'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { answerRecord, questionRecord, voteRecord, type QuestionEntry } from '../../model/help'
-import { attempts } from '../core/attempts'
+import { rateLimiter } from '../core/rateLimiter'
 import { literal, sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { ownWorkspace, userNames } from '../core/members'
-import { check, notFound } from '../core/refusal'
+import { check, notFound } from '../core/httpError'
 import { page } from '../core/recordLists'
-import type { Ask, MemberAsk } from '../core/route'
+import type { RequestContext, MemberContext } from '../core/route'
 import { holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 
 const isAsked = sql`typeId = ${literal(ProjectType.HelpQuestion)} and status <> ${literal(ProjectStatus.Deleted)}`
 
 /** Adds the routes of the public forum: questions, answers and votes. Everybody can read, only accounts can write. */
-export function help(house: House) {
-  const { route, db, documents } = house
+export function help(server: Server) {
+  const { route, db, documents } = server
   // The last vote of an account counts.
   db.run(sql`create table if not exists vote (
     project integer not null references project on delete cascade, user integer not null references user on delete cascade,
@@ -43,28 +43,28 @@ export function help(house: House) {
     return filter ? { found } : { all: found }
   })
 
-  const posts = attempts()
+  const posts = rateLimiter()
   /** Returns the id of the question or answer with this share id; refuses other documents. */
-  function post(ask: Ask, ...types: ProjectType[]) {
-    const { id, typeId } = documents.read(ask, ask.params.shareId)
+  function post(ctx: RequestContext, ...types: ProjectType[]) {
+    const { id, typeId } = documents.read(ctx, ctx.params.shareId)
     if (!types.includes(typeId!)) throw notFound()
     return id
   }
   /** Saves a question or answer in the writer's own workspace, not at an employer's, so that it is deleted with their account. */
-  function publish(ask: MemberAsk, typeId: ProjectType, content: object) {
-    posts.count(ask.who, 10)
-    const caller = { ...ask.caller, workspace: ownWorkspace(db, ask.caller.user) ?? ask.caller.workspace }
+  function publish(ctx: MemberContext, typeId: ProjectType, content: object) {
+    posts.count(ctx.who, 10)
+    const caller = { ...ctx.caller, workspace: ownWorkspace(db, ctx.caller.user) ?? ctx.caller.workspace }
     const { id } = documents.add(caller, { ...content, typeId, status: ProjectStatus.Draft, createdOn: new Date().toISOString() })
-    return { id, shareId: documents.share({ ...ask, caller }, id) }
+    return { id, shareId: documents.share({ ...ctx, caller }, id) }
   }
 
-  route('POST question', 'account', (ask) => publish(ask, ProjectType.HelpQuestion, check(questionRecord, ask.body)))
-  route('POST answer/:shareId', 'account', (ask) =>
-    publish(ask, ProjectType.HelpAnswer, { ...check(answerRecord, ask.body), parentProjectId: post(ask, ProjectType.HelpQuestion) }))
+  route('POST question', 'account', (ctx) => publish(ctx, ProjectType.HelpQuestion, check(questionRecord, ctx.body)))
+  route('POST answer/:shareId', 'account', (ctx) =>
+    publish(ctx, ProjectType.HelpAnswer, { ...check(answerRecord, ctx.body), parentProjectId: post(ctx, ProjectType.HelpQuestion) }))
 
   /** Returns the question and its answers, those with the most votes first. */
-  route('GET answer/:shareId', 'anyone', (ask) => {
-    const question = post(ask, ProjectType.HelpQuestion)
+  route('GET answer/:shareId', 'anyone', (ctx) => {
+    const question = post(ctx, ProjectType.HelpQuestion)
     return {
       answers: db.all<{ shareId: string, votes: number }>(sql`
         select share as shareId, ${votes} as votes from project
@@ -73,10 +73,10 @@ export function help(house: House) {
     }
   })
 
-  route('POST vote/:shareId', 'account', (ask) => {
-    const id = post(ask, ProjectType.HelpQuestion, ProjectType.HelpAnswer)
-    const { vote } = check(voteRecord, ask.body)
-    db.run(sql`insert or replace into vote values (${id}, ${ask.caller.user}, ${vote})`)
+  route('POST vote/:shareId', 'account', (ctx) => {
+    const id = post(ctx, ProjectType.HelpQuestion, ProjectType.HelpAnswer)
+    const { vote } = check(voteRecord, ctx.body)
+    db.run(sql`insert or replace into vote values (${id}, ${ctx.caller.user}, ${vote})`)
     return db.get<{ votes: number }>(sql`select ${votes} as votes from project where id = ${id}`)
   })
 }

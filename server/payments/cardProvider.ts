@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 
 /**
  * Charges and refunds cards. A real provider needs a contract, so this placeholder moves no money. It accepts the tokens that the card
@@ -8,7 +8,7 @@ import { Refusal } from '../core/refusal'
 export const cardProvider = {
   async charge({ token }: { token: string, cents: number, requestKey?: string }) {
     if (token === 'trial-slow') await new Promise((done) => setTimeout(done, 3000))
-    else if (token !== 'trial-card') throw new Refusal(402, 'cardRefused')
+    else if (token !== 'trial-card') throw new HttpError(402, 'cardRefused')
     return newCode()
   },
   async refund(_payment: { code: string | null, cents: number, requestKey?: string }) {

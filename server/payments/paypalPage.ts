@@ -4,19 +4,19 @@ import { findCurrency } from '../../model/currencies'
 import { isPayable } from '../../model/documents/paymentAmounts'
 import { floatToMoney } from '../../model/money'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
-import { check } from '../core/refusal'
-import type { Ask } from '../core/route'
+import type { Server } from '../core/server'
+import { check } from '../core/httpError'
+import type { RequestContext } from '../core/route'
 import { wayBack } from '../core/site'
 import { html, showPage } from '../core/smallPage'
-import { say } from '../core/texts'
+import { translate } from '../core/texts'
 import { newCode } from './cardProvider'
 import type { DocumentPayment } from './paymentStore'
 import { received } from './received'
 
 /** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
-export function paypalPage(house: House) {
-  const { route, db, documents, payments: store } = house
+export function paypalPage(server: Server) {
+  const { route, db, documents, payments: store } = server
   /** Tells whether the document was closed, changed or paid after the page was opened, so that it no longer asks for this payment. */
   function isOutdated({ approved, charged, fee, project }: DocumentPayment) {
     const document = documents.get(project)!
@@ -29,26 +29,26 @@ export function paypalPage(house: House) {
     const payment = store.bySecret(params.secret)
     if (!payment || isOutdated(payment)) {
       return showPage(reply, language, 'PayPal', html`
-<p role="alert">${say(language, 'notCharged')}</p>
-<a class="button" href="${documentPage(query.returnUrl, request)}">${say(language, 'openDocument')}</a>`)
+<p role="alert">${translate(language, 'notCharged')}</p>
+<a class="button" href="${documentPage(query.returnUrl, request)}">${translate(language, 'openDocument')}</a>`)
     }
     const { currency } = documents.get(payment.project)!
     return showPage(reply, language, 'PayPal', html`
-<p>${say(language, 'trialPayments')}</p>
+<p>${translate(language, 'trialPayments')}</p>
 <form method="post">
-<button>${say(language, 'payNow', floatToMoney(toAmount(payment.charged), findCurrency(currency)))}</button>
-<button name="cancel" value="true">${say(language, 'cancel')}</button>
+<button>${translate(language, 'payNow', floatToMoney(toAmount(payment.charged), findCurrency(currency)))}</button>
+<button name="cancel" value="true">${translate(language, 'cancel')}</button>
 </form>`)
   })
-  route('POST paypal/:secret', 'public', (ask, reply) => {
-    const payment = store.bySecret(ask.params.secret)
-    const confirm = () => reply.redirect(answer(ask), 303)
+  route('POST paypal/:secret', 'public', (ctx, reply) => {
+    const payment = store.bySecret(ctx.params.secret)
+    const confirm = () => reply.redirect(answer(ctx), 303)
     return payment ? store.inTurn(documents.get(payment.project)!, async () => confirm) : confirm()
   })
 
   /** Approves or cancels a payment and returns the address of the next page. The payment counts even if the client never gets there. */
-  function answer(ask: Ask) {
-    const { params: { secret }, query, body, request } = ask
+  function answer(ctx: RequestContext) {
+    const { params: { secret }, query, body, request } = ctx
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
     if (isCanceled || !payment || isOutdated(payment)) {
@@ -58,7 +58,7 @@ export function paypalPage(house: House) {
     }
     if (!payment.approved) {
       db.run(sql`update payment set code = ${newCode()}, approved = 1, paidOn = ${new Date()} where id = ${payment.id}`)
-      received(house, ask, payment)
+      received(server, ctx, payment)
     }
     const back = wayBack(query.returnUrl, request)
     for (const [name, value] of Object.entries({ guid: secret, PayerID: 'trial', paymentId: String(payment.id) })) back.searchParams.set(name, value)
@@ -66,7 +66,7 @@ export function paypalPage(house: House) {
   }
 
   /** Returns the address of the document, for a client who hasn't paid. */
-  function documentPage(address: string | undefined, request: Ask['request']) {
+  function documentPage(address: string | undefined, request: RequestContext['request']) {
     const back = wayBack(address, request)
     return wayBack(new URL(back.searchParams.get('returnUrl') ?? '/', back).href, request).href
   }

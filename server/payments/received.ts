@@ -5,11 +5,11 @@ import { findCurrency } from '../../model/currencies'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { isOffer, ProjectType } from '../../model/documents/projectType'
 import { floatToMoney } from '../../model/money'
-import { tellFeed } from '../chat/feeds'
-import type { House } from '../core/house'
-import type { Ask } from '../core/route'
-import { say } from '../core/texts'
-import { tellOfDocument } from '../documents/documentNews'
+import { notifyFeed } from '../chat/feeds'
+import type { Server } from '../core/server'
+import type { RequestContext } from '../core/route'
+import { translate } from '../core/texts'
+import { notifyOfDocument } from '../documents/documentNews'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { isOnline, paymentText, type DocumentPayment } from './paymentStore'
 
@@ -19,8 +19,8 @@ const open: unknown[] = [
 ]
 
 /** Updates the document, its history, the client's feed and the members after a payment or refund. */
-export function received(house: House, ask: Ask, { project: id, type, charged }: DocumentPayment) {
-  const { db, documents, payments: store } = house
+export function received(server: Server, ctx: RequestContext, { project: id, type, charged }: DocumentPayment) {
+  const { db, documents, payments: store } = server
   const project = documents.get(id)!
   const isRefund = charged < 0
   const accepts = isOffer(project.typeId) && !isRefund && open.includes(project.status)
@@ -36,9 +36,9 @@ export function received(house: House, ask: Ask, { project: id, type, charged }:
   noteEvent(db, id, event, paymentText(type, charged))
   const eventType = isRefund ? ChatEventType.FeedRefund : ChatEventType.FeedPayment
   const { name, shareId, currency } = project
-  tellFeed(house, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
+  notifyFeed(server, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
   if (isRefund) return
   const amount = floatToMoney(toAmount(charged), findCurrency(currency))
-  tellOfDocument(house, ask, project, NotificationTopic.PaymentReceived, (language, name) =>
-    say(language, 'paid', `${amount}, ${say(language, project.isInvoice ? 'invoiceFile' : 'estimateFile', name)}`))
+  notifyOfDocument(server, ctx, project, NotificationTopic.PaymentReceived, (language, name) =>
+    translate(language, 'paid', `${amount}, ${translate(language, project.isInvoice ? 'invoiceFile' : 'estimateFile', name)}`))
 }

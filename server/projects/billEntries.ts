@@ -12,26 +12,27 @@ import { billedAmount, type Expense } from '../../model/transactions'
 import { businessZone } from '../business/businessZone'
 import { billedRate } from '../business/laborRate'
 import { allOf, identifier, sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { seenIn } from '../core/rights'
-import type { MemberAsk } from '../core/route'
-import { say } from '../core/texts'
+import type { MemberContext } from '../core/route'
+import { translate } from '../core/texts'
 import { isUnbilled } from '../documents/work'
 
 const ids = v.nullish(v.array(v.number()))
 const name = text(128)
 
 /** What the invoice maker sends about hours, expenses and mileages. `singleEntryExpensesName` merges all expenses into one line. */
-export const entriesWish = v.object({
+export const entriesOptions = v.object({
   excludeInvoiced: flag,
   includeWorkLogs: flag, selectedWorkLogIds: ids, singleEntryWorkLogsName: name, hideHourlyRate: flag, hourlyRate: optionalNumber,
   includeExpenses: flag, selectedExpenseIds: ids, singleEntryExpensesName: name,
   includeMileages: flag, selectedMileageIds: ids, singleEntryMileagesName: name,
 })
-type Wish = v.InferOutput<typeof entriesWish>
-export const chosenEntries = (wish: Wish) => ({
-  worklog: (wish.includeWorkLogs && wish.selectedWorkLogIds) || [], expense: (wish.includeExpenses && wish.selectedExpenseIds) || [],
-  mileage: (wish.includeMileages && wish.selectedMileageIds) || [],
+type EntriesOptions = v.InferOutput<typeof entriesOptions>
+export const chosenEntries = (options: EntriesOptions) => ({
+  worklog: (options.includeWorkLogs && options.selectedWorkLogIds) || [],
+  expense: (options.includeExpenses && options.selectedExpenseIds) || [],
+  mileage: (options.includeMileages && options.selectedMileageIds) || [],
 })
 
 const rights = { worklog: 'timesheet', expense: 'expenses', mileage: 'mileages' } as const
@@ -44,17 +45,19 @@ const counted = {
  * Converts the chosen hours, expenses and mileages to lines of an invoice with these taxes. With `excludeInvoiced`, skips those that an
  * invoice already bills, and those in the jobs on this invoice: a job that was made from an invoice has the hours of that invoice.
  */
-export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, jobs: number[], tax?: Tax | null): ShoppingItem[] {
-  const { caller, language } = ask
+export function billEntries(
+  { db, items }: Server, ctx: MemberContext, options: EntriesOptions, jobs: number[], tax?: Tax | null,
+): ShoppingItem[] {
+  const { caller, language } = ctx
   const timeZone = businessZone(db, caller.workspace)
-  const chosen = chosenEntries(wish)
+  const chosen = chosenEntries(options)
   const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
 
   function taken<Entry>(table: keyof typeof rights) {
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
       where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen[table]})) and ${where}
-      and ${allOf(wish.excludeInvoiced && sql`${isUnbilled(table)} and id not in (
+      and ${allOf(options.excludeInvoiced && sql`${isUnbilled(table)} and id not in (
         select record from work where kind = ${table} and document in (select value from json_each(${jobs})))`)} order by ${order}`)
     return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
   }
@@ -70,14 +73,14 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, jo
 
   const logs = taken<WorkLog>('worklog')
   const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
-  const rateOf = billedRate(db, caller.workspace, wish.hourlyRate)
+  const rateOf = billedRate(db, caller.workspace, options.hourlyRate)
   const hours = logs.map((log): ShoppingItem => {
     const quantity = log.durationSec! / 3600
     const line = {
-      customName: services.get(log.productMappingId!) ?? say(language, 'labor'), customQuantity: quantity, customPrice: rateOf(log.serviceRate),
+      customName: services.get(log.productMappingId!) ?? translate(language, 'labor'), customQuantity: quantity, customPrice: rateOf(log.serviceRate),
       description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '), entries: log.entries,
     }
-    return wish.hideHourlyRate
+    return options.hideHourlyRate
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }
       : { ...line, inputQuantity: quantity, unitCategory: 'time', unit: 'h', isClocked: true }
   })
@@ -86,13 +89,13 @@ export function billEntries({ db, items }: House, ask: MemberAsk, wish: Wish, jo
     description: expense.description, entries: expense.entries,
   }))
   const mileages = taken<Mileage>('mileage').map((mileage): ShoppingItem => ({
-    customName: mileage.name || say(language, 'mileage'), customPrice: mileage.rate ?? 0,
+    customName: mileage.name || translate(language, 'mileage'), customPrice: mileage.rate ?? 0,
     description: [!mileage.name && dayOf(mileage.date), mileage.description].filter(Boolean).join(' - '),
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
   }))
   return [
-    ...merged(hours, wish.singleEntryWorkLogsName), ...merged(expenses, wish.singleEntryExpensesName),
-    ...merged(mileages, wish.singleEntryMileagesName),
+    ...merged(hours, options.singleEntryWorkLogsName), ...merged(expenses, options.singleEntryExpensesName),
+    ...merged(mileages, options.singleEntryMileagesName),
   ]
 }

@@ -5,7 +5,7 @@ import type { ReportKind, ReportLine } from '../../model/reports/reports'
 import type { DistanceUnit } from '../../model/mileages'
 import texts from '../../model/texts.json'
 import { clockIn } from '../core/days'
-import { portionsOf } from '../core/inPortions'
+import { batchesOf } from '../core/batches'
 import type { Language } from '../core/texts'
 
 interface Reader { language: Language, unit: DistanceUnit, timeZone?: string }
@@ -39,6 +39,6 @@ export async function fileOf(kind: ReportKind, lines: ReportLine[], reader: Read
   const columns = reportColumns(kind, lines, reader.unit).flatMap((column) => (column.kind === 'distance' ? [column, unit] : [column]))
   let file = `\uFEFF${writeRows([columns.map((column) => harmless(titleOf(column, reader.language)))], reader.language)}`
   const cellsOf = (line: ReportLine) => columns.map((column) => cell(column, line, reader))
-  for await (const some of portionsOf(lines)) file += writeRows(some.map(cellsOf), reader.language)
+  for await (const some of batchesOf(lines)) file += writeRows(some.map(cellsOf), reader.language)
   return file
 }

@@ -4,9 +4,9 @@ import { timeZoneOf } from '../auth/user'
 import { businessZone } from '../business/businessZone'
 import { allOf, sql, type Database, type Sql } from '../core/database'
 import { dayIn, knownZone, laterDay, momentIn } from '../core/days'
-import { check } from '../core/refusal'
+import { check } from '../core/httpError'
 import { given, ofMemberOrTeam } from '../core/rights'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { onDocument } from '../documents/documentStore'
 
@@ -19,7 +19,7 @@ const filter = v.object({
  * Returns the filter of a report. Its period runs from the start of the first day to the end of the last, in the time zone of the business:
  * an invoice counts for the day that is printed on it, wherever the reader is. The caller's time zone only tells which days were chosen.
  */
-export function reportFilter(db: Database, { caller, query }: MemberAsk) {
+export function reportFilter(db: Database, { caller, query }: MemberContext) {
   const filters = check(filter, withoutEmpty(query))
   const readerZone = knownZone(query.timeZone) ?? timeZoneOf(db, caller.user)
   const timeZone = businessZone(db, caller.workspace) ?? readerZone

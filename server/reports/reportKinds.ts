@@ -7,9 +7,9 @@ import type { ReportKind, ReportLine } from '../../model/reports/reports'
 import { billedAmount, type Expense } from '../../model/transactions'
 import { billedRate } from '../business/laborRate'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
-import { portionsOf } from '../core/inPortions'
-import type { MemberAsk } from '../core/route'
+import type { Server } from '../core/server'
+import { batchesOf } from '../core/batches'
+import type { MemberContext } from '../core/route'
 import { isUnbilled } from '../documents/work'
 import { startOf } from '../documents/newDocument'
 import { markOverdue } from '../documents/overdue'
@@ -47,8 +47,8 @@ function byClient<T extends { clientId?: number | null }>(all: T[]) {
 }
 
 /** Returns functions that make the lines of each kind of report, for the screen and for files. */
-export function reportKindsOf(house: House) {
-  const { db } = house
+export function reportKindsOf(server: Server) {
+  const { db } = server
 
   const isOpen = ({ status }: ReportLine) => status !== String(Paid)
   const isLate = ({ status }: ReportLine) => status === String(Overdue)
@@ -61,17 +61,17 @@ export function reportKindsOf(house: House) {
   }
 
   /** Returns one line for each client with invoices, hours or expenses in the period. */
-  async function clientLines({ caller }: MemberAsk, lines: ReturnType<typeof reportLines>): Promise<ReportLine[]> {
+  async function clientLines({ caller }: MemberContext, lines: ReturnType<typeof reportLines>): Promise<ReportLine[]> {
     const [invoices, hours, expenses] = [await lines.documents(ProjectType.Invoice), await lines.worklogs(), await lines.expenses()]
     const open = openOf(invoices)
     const clients = new Map([...invoices, ...hours, ...expenses]
       .filter(({ clientId }) => clientId).map(({ clientId, clientName }) => [clientId!, clientName]))
-    const { tax } = startOf(house, caller)
+    const { tax } = startOf(server, caller)
     const unbilledHours = new Set(db.all<{ id: number }>(sql`
       select id from worklog where ${isUnbilled('worklog')} and id in (select value from json_each(${hours.map(({ id }) => id)}))`).map(({ id }) => id))
     /** The prices that an invoice would ask for expenses that are not billed yet, by the ids of the expenses. */
     const unbilledExpenses = new Map<number, number>()
-    for await (const some of portionsOf(expenses)) {
+    for await (const some of batchesOf(expenses)) {
       const unbilled = db.all<{ id: number, data: string }>(sql`
         select id, data from expense where ${isUnbilled('expense')} and id in (select value from json_each(${some.map(({ id }) => id)}))`)
       for (const { id, data } of unbilled) unbilledExpenses.set(id, billedAmount(JSON.parse(data) as Expense, tax))
@@ -111,7 +111,7 @@ export function reportKindsOf(house: House) {
     const found: ReportLine[] = []
     for (const type of only ?? Object.keys(parts) as LineKind[]) {
       const [read, shown] = parts[type]
-      for await (const some of portionsOf(await read())) found.push(...some.map((line) => ({ type, ...shown(line) })))
+      for await (const some of batchesOf(await read())) found.push(...some.map((line) => ({ type, ...shown(line) })))
     }
     // An invoice shows the fees and tips of its payments. The payments only show them if the list doesn't have that invoice.
     const invoices = new Set(found.flatMap(({ type, id }) => (type === 'invoice' ? [id] : [])))
@@ -119,15 +119,15 @@ export function reportKindsOf(house: House) {
       .sort((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1))
   }
 
-  function linesOf(ask: MemberAsk, kind: ReportKind, { isWhole, only }: LineOptions = {}): Promise<ReportLine[]> {
-    if (kind === 'client' || kind === 'detailed') markOverdue(house, ask.caller.workspace)
-    const lines = reportLines(house, ask, reportFilter(db, ask), isWhole)
+  function linesOf(ctx: MemberContext, kind: ReportKind, { isWhole, only }: LineOptions = {}): Promise<ReportLine[]> {
+    if (kind === 'client' || kind === 'detailed') markOverdue(server, ctx.caller.workspace)
+    const lines = reportLines(server, ctx, reportFilter(db, ctx), isWhole)
     const inWords = (all: ReportLine[]) =>
-      all.map((line) => (line.status ? { ...line, status: statusText(line.status, ask.language) } : line))
+      all.map((line) => (line.status ? { ...line, status: statusText(line.status, ctx.language) } : line))
     switch (kind) {
       case 'detailed': return detailedLines(lines, only).then(inWords)
       case 'estimate': return lines.documents(ProjectType.Estimate).then((all) => inWords(all).map((line) => ({ type: 'estimate', ...line })))
-      case 'client': return clientLines(ask, lines)
+      case 'client': return clientLines(ctx, lines)
       case 'income': return lines.incomes()
       case 'expense': return lines.expenses()
       case 'timesheet': return lines.worklogs()

@@ -1,14 +1,14 @@
 import { join } from 'node:path'
 import { dropFile } from '../attachments/files'
 import { identifier, sql, type Database, type Sql } from '../core/database'
-import type { House } from '../core/house'
-import { inPortions } from '../core/inPortions'
+import type { Server } from '../core/server'
+import { inBatches } from '../core/batches'
 import { ownersOf, userNames } from '../core/members'
 
 const patience = 7 * 24 * 3600_000
 
 /** Removes the data of accounts that were deleted a week ago. Signing in before that restores the account. */
-export function deletedAccounts({ db, settings, closing }: House) {
+export function deletedAccounts({ db, settings, closing }: Server) {
   const folder = join(settings.data, 'uploads')
   let last = Promise.resolve()
 
@@ -69,7 +69,7 @@ async function removeRecords(db: Database, folder: string, workspace: number) {
   for (const table of tablesWith(db, 'workspace')) {
     if (['user', 'colleague'].includes(table)) continue
     const all = sql`workspace = ${workspace}`
-    await inPortions(db, () => {
+    await inBatches(db, () => {
       const isLarge = hasRowids(db, table)
       remove(db, keys, table, isLarge ? sql`rowid in (select rowid from "${identifier(table)}" where ${all} limit 50)` : all)
       return isLarge && !!db.get(sql`select 1 from "${identifier(table)}" where ${all}`)

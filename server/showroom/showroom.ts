@@ -3,17 +3,17 @@ import { businessIn, isPublic } from '../business/businessOf'
 import { businessZone } from '../business/businessZone'
 import { bannerIdOf } from '../business/directory'
 import { servicesOf } from '../business/offeredServices'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { isMember, ownersOf, userName } from '../core/members'
-import type { Ask } from '../core/route'
+import type { RequestContext } from '../core/route'
 import { portfolios } from './portfolios'
 
 /** Adds the routes for the page of a business. Documents also use it, to show clients who has sent them. */
-export function showroom(house: House) {
-  const { route, db, links } = house
-  const portfoliosOf = portfolios(house)
+export function showroom(server: Server) {
+  const { route, db, links } = server
+  const portfoliosOf = portfolios(server)
 
-  function read({ caller, language, query: { shareId } }: Ask, id?: string): Showroom {
+  function read({ caller, language, query: { shareId } }: RequestContext, id?: string): Showroom {
     const senders = shareId ? links.flatMap((link) => link(shareId)?.showroom ?? []).map(Number) : []
     const workspace = id ? Number(id) : senders[0] ?? caller?.workspace
     if (!workspace) return {}
@@ -31,6 +31,6 @@ export function showroom(house: House) {
       ...portfoliosOf(workspace, !!id && !shareId),
     }
   }
-  route('GET showroom', 'anyone', (ask) => read(ask))
-  route('GET showroom/:id', 'anyone', (ask) => read(ask, ask.params.id))
+  route('GET showroom', 'anyone', (ctx) => read(ctx))
+  route('GET showroom/:id', 'anyone', (ctx) => read(ctx, ctx.params.id))
 }

@@ -8,7 +8,7 @@ import { ElementType } from '../../model/forms/elementType'
 import { buildData, type ElementData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
 import { amount, flag, quantity, record, text } from '../../model/record'
-import { check } from '../core/refusal'
+import { check } from '../core/httpError'
 import type { ScriptResult } from './scriptRunner'
 
 /** The functions that a calculation needs, for one caller. */

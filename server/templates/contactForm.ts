@@ -2,7 +2,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { ElementActionType, ElementType } from '../../model/forms/elementType'
 import type { FormElement } from '../../model/forms/formElement'
 import { newForm } from '../../model/forms/templateDesign'
-import { say, type Language } from '../core/texts'
+import { translate, type Language } from '../core/texts'
 
 const { Text, Address, Action } = ElementType
 const [longText, emailText] = [1, 2]
@@ -10,16 +10,16 @@ const [longText, emailText] = [1, 2]
 /** Returns the form for visitors who write to a business. The server's settings can name another template instead. */
 export function contactForm(language: Language) {
   // The answers are found by `propName`, which is the same in all languages.
-  const ask = (propName: string, name: string, more: Partial<FormElement> = {}): FormElement =>
+  const ctx = (propName: string, name: string, more: Partial<FormElement> = {}): FormElement =>
     ({ id: 0, __type: Text, propName, customPropName: true, name, visible: true, ...more })
   const questions = [
-    ask('name', say(language, 'yourName'), { mandatory: true }),
-    ask('email', say(language, 'email'), { mandatory: true, format: emailText }),
-    ask('phone', say(language, 'phone')),
-    ask('message', say(language, 'yourWish'), { mandatory: true, format: longText }),
-    ask('address', say(language, 'address'), { __type: Address }),
-    ask('send', say(language, 'send'), { __type: Action, action: ElementActionType.SendBidRequest }),
+    ctx('name', translate(language, 'yourName'), { mandatory: true }),
+    ctx('email', translate(language, 'email'), { mandatory: true, format: emailText }),
+    ctx('phone', translate(language, 'phone')),
+    ctx('message', translate(language, 'yourWish'), { mandatory: true, format: longText }),
+    ctx('address', translate(language, 'address'), { __type: Address }),
+    ctx('send', translate(language, 'send'), { __type: Action, action: ElementActionType.SendBidRequest }),
   ]
-  const design = { ...newForm(questions.map((question, order) => ({ ...question, order }))), id: 0, name: say(language, 'contactRequest') }
+  const design = { ...newForm(questions.map((question, order) => ({ ...question, order }))), id: 0, name: translate(language, 'contactRequest') }
   return { typeId: ProjectType.Form, items: [], tax: {}, design }
 }

@@ -2,22 +2,22 @@ import type { FormElement } from '../../model/forms/formElement'
 import { ElementType } from '../../model/forms/elementType'
 import { addElement, allElements, getElementById, validateUniqueName } from '../../model/forms/elementTree'
 import { deepClone } from '../../model/objects'
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 
 type Design = FormElement | null | undefined
 
 /** The maximum number of elements in a design: other requests are blocked while it is processed. */
-export const mostElements = 2000
+export const maxElements = 2000
 
 /** Refuses a design that is too long, unless it became shorter. */
 export function refuseLong(design: Design, before?: Design) {
   const size = allElements(design).length
-  if (size > mostElements && size > allElements(before).length) throw new Refusal(413, 'tooManyElements')
+  if (size > maxElements && size > allElements(before).length) throw new HttpError(413, 'tooManyElements')
 }
 
 /** Adds a section for each name. If a name is taken, the section gets a number: "Kitchen_2". */
 export function appendSections(design: FormElement, names: string[]) {
-  if (names.length > mostElements) throw new Refusal(413, 'tooManyElements')
+  if (names.length > maxElements) throw new HttpError(413, 'tooManyElements')
   for (const name of names) addElement(design, { __type: ElementType.Section, name: validateUniqueName(design, name) })
 }
 

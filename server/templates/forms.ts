@@ -10,9 +10,9 @@ import { formElementRecord, type FormElement } from '../../model/forms/formEleme
 import { deepClone } from '../../model/objects'
 import { requiredNumber } from '../../model/record'
 import { keepLaborRate } from '../business/laborRate'
-import type { House } from '../core/house'
-import { check, forbidden, Refusal } from '../core/refusal'
-import type { Ask } from '../core/route'
+import type { Server } from '../core/server'
+import { check, forbidden, HttpError } from '../core/httpError'
+import type { RequestContext } from '../core/route'
 import { formsOf, type CalculatedLine } from './calculation'
 import { keepAnswersOfOthers, refuseLong } from './design'
 import { copyPictures, linesOf, mergeDocument, mergeTemplate } from './merging'
@@ -24,23 +24,23 @@ const sentProject = v.partial(projectRecord)
 const formRead = v.object({ seen: v.nullish(formElementRecord) })
 type Seen = v.InferOutput<typeof formRead>['seen']
 /** How many templates can be added at once: each one writes the whole document, and blocks other requests meanwhile. */
-const mostTemplates = 20
+const maxTemplates = 20
 
 /** Adds the routes that calculate templates while they are filled in, and add them to documents. */
-export function forms(house: House) {
-  const { route, db, documents, uploads } = house
+export function forms(server: Server) {
+  const { route, db, documents, uploads } = server
 
   /** Calculates a template and stores nothing, except the hourly rate of the business, which is edited as the template "labor". */
-  route('POST calc', 'anyone', async (ask, reply) => {
-    const { design, tax } = check(sentProject, ask.body) as Project
+  route('POST calc', 'anyone', async (ctx, reply) => {
+    const { design, tax } = check(sentProject, ctx.body) as Project
     refuseLong(design)
-    const { caller, query } = ask
+    const { caller, query } = ctx
     if (query.projectId === 'labor' && caller && isEditable(caller.rights.invoices)) keepLaborRate(db, caller.workspace, design)
     const found: CalculatedLine[] = []
     for (const form of design ? formsOf(design) : []) {
       // Stops if the page was closed: thousands of templates take long, and other callers need the same threads.
-      if (reply.raw.destroyed) throw new Refusal(400, 'unreadable')
-      found.push(...await linesOf(house, ask, form))
+      if (reply.raw.destroyed) throw new HttpError(400, 'unreadable')
+      found.push(...await linesOf(server, ctx, form))
     }
     const costOf = (end?: number) =>
       applyTaxes(found.map(({ line, prices }) => ({ ...line, ...end !== undefined && { customPrice: prices[end] } })), tax).estimatedCost
@@ -51,33 +51,33 @@ export function forms(house: House) {
     }
   }, { bodyLimit })
 
-  route('POST projectmerge/:id', 'user', async (ask) => {
-    const { id: target } = documents.changeable(ask, ask.params.id)
-    const { elementId } = check(v.object({ elementId: v.optional(requiredNumber) }), ask.query)
-    const { id, design } = check(sentProject, ask.body) as Project
-    const source = storedOf(ask, id)
-    if (source?.id === target) throw new Refusal(400, 'badMergeSource')
+  route('POST projectmerge/:id', 'user', async (ctx) => {
+    const { id: target } = documents.changeable(ctx, ctx.params.id)
+    const { elementId } = check(v.object({ elementId: v.optional(requiredNumber) }), ctx.query)
+    const { id, design } = check(sentProject, ctx.body) as Project
+    const source = storedOf(ctx, id)
+    if (source?.id === target) throw new HttpError(400, 'badMergeSource')
     // If the source is a document and no template, it is added as it is stored. The design that was sent is ignored.
     if (source && source.typeId !== ProjectType.Form) {
-      if (!documents.isOwn(ask, source.id)) throw forbidden()
-      return () => answer(mergeDocument(house, documents.changeable(ask, target), source))
+      if (!documents.isOwn(ctx, source.id)) throw forbidden()
+      return () => answer(mergeDocument(server, documents.changeable(ctx, target), source))
     }
 
     refuseLong(design)
     const elements = elementsOf(design)
-    if (elements.length > mostTemplates) throw new Refusal(413, 'tooLarge')
-    const { seen } = check(formRead, ask.body)
+    if (elements.length > maxTemplates) throw new HttpError(413, 'tooLarge')
+    const { seen } = check(formRead, ctx.body)
     const stored = () => seen && getElementById(documents.get(target)?.design, elementId)
     const parts: { element: FormElement, lines: CalculatedLine[], others: Seen }[] = []
-    for (const element of elements) parts.push(await calculated(ask, element, seen, stored))
+    for (const element of elements) parts.push(await calculated(ctx, element, seen, stored))
     return () => {
       // Somebody was faster by a moment: the lines were calculated without these answers.
-      if (parts.some(({ others }) => !isDeepStrictEqual(stored(), others))) throw new Refusal(409, 'formChanged')
-      if (source) noteUse(house, source.id)
+      if (parts.some(({ others }) => !isDeepStrictEqual(stored(), others))) throw new HttpError(409, 'formChanged')
+      if (source) noteUse(server, source.id)
       const merged = parts.map(({ element, lines }) => {
-        const project = documents.changeable(ask, target)
-        if (source) copyPictures(house, element, source.id, { id: project.id, workspace: ask.caller.workspace, user: ask.caller.user })
-        return mergeTemplate(house, project, element, lines.map(({ line }) => line), elementId)
+        const project = documents.changeable(ctx, target)
+        if (source) copyPictures(server, element, source.id, { id: project.id, workspace: ctx.caller.workspace, user: ctx.caller.user })
+        return mergeTemplate(server, project, element, lines.map(({ line }) => line), elementId)
       })
       return answer(merged.at(-1))
     }
@@ -85,17 +85,17 @@ export function forms(house: House) {
   const answer = (element: FormElement | undefined) => ({ element, elementId: element?.id })
 
   /** Calculates a form that was sent, with the answers of others. Begins again if they have saved more of them during the calculation. */
-  async function calculated(ask: Ask, sent: FormElement, seen: Seen, stored: () => Seen) {
+  async function calculated(ctx: RequestContext, sent: FormElement, seen: Seen, stored: () => Seen) {
     for (;;) {
       const [element, others] = [deepClone(sent), stored()]
       if (seen && others) keepAnswersOfOthers(element, seen, others)
-      const lines = await linesOf(house, ask, element)
+      const lines = await linesOf(server, ctx, element)
       if (isDeepStrictEqual(stored(), others)) return { element, lines, others }
     }
   }
 
   /** Returns the stored template or document of a record that was sent, if it has one and the caller may read it. */
-  const storedOf = (ask: Ask, id: Project['id']) => (/^[1-9]\d*$/.test(String(id)) ? documents.get(documents.read(ask, id).id) : undefined)
+  const storedOf = (ctx: RequestContext, id: Project['id']) => (/^[1-9]\d*$/.test(String(id)) ? documents.get(documents.read(ctx, id).id) : undefined)
 
   /** Returns the templates in a design that was sent. Screens wrap them in a document. */
   const elementsOf = (design: Project['design']) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 import { scriptRunner } from './scriptRunner'
 
 const form = {
@@ -39,7 +39,7 @@ test.each([
 ])('an invalid or harmful script ends with an error: %s', async (_, script, key, value) => {
   const run = key === 'scriptTooLong' ? impatient : patient
   const failure = await run('me', script, form).catch((failure) => failure)
-  expect(failure).toBeInstanceOf(Refusal)
+  expect(failure).toBeInstanceOf(HttpError)
   expect(failure).toMatchObject({ key, value })
 })
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { WorkLog } from '../../model/timesheet'
-import { testHouse } from '../testHouse'
+import { testServer } from '../testServer'
 
 const [minute, hour] = [60_000, 3600_000]
 const text = (time: number) => new Date(time).toISOString()
@@ -8,10 +8,10 @@ const text = (time: number) => new Date(time).toISOString()
 test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its day, whatever a member presses: %i', async (seed) => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-02T08:00:00Z') })
   onTestFinished(() => { vi.useRealTimers() })
-  const { ask } = await (await testHouse({ accessSeconds: 1e6 })).person('ann@example.com')
+  const { api } = await (await testServer({ accessSeconds: 1e6 })).person('ann@example.com')
   const services: unknown[] = [undefined]
-  for (const label of ['Plumbing', 'Painting']) services.push((await ask('POST customItem', { label, accessRight: 1 })).data.customItemId)
-  const logs = async (): Promise<WorkLog[]> => (await ask('GET worklog')).data.items
+  for (const label of ['Plumbing', 'Painting']) services.push((await api('POST customItem', { label, accessRight: 1 })).data.customItemId)
+  const logs = async (): Promise<WorkLog[]> => (await api('GET worklog')).data.items
   let last = seed * 7919
   const random = () => (last = (last * 48_271) % 2_147_483_647) / 2_147_483_647
 
@@ -26,7 +26,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
       const choice = random()
       const press = (button: string, address: string, fields: object) => {
         pressed.push(`${text(now)} ${button} ${JSON.stringify(fields)}`)
-        return ask(address, fields)
+        return api(address, fields)
       }
       const change = (button: string, fields: WorkLog) =>
         press(button, `PUT worklog/${timer!.id}?modified=${Object.keys(fields).join('|')}`, fields)
@@ -49,7 +49,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
     }
   }
   // The next clock-in ends a timer that is still paused.
-  await ask('POST worklog', { startDate: text(Date.now() + 12 * hour) })
+  await api('POST worklog', { startDate: text(Date.now() + 12 * hour) })
   for (const { startDate, durationSec } of await logs()) if (durationSec) paid[new Date(startDate!).getUTCDate() - 2] += durationSec
   expect(paid, pressed.join('\n')).toEqual(worked)
 })

@@ -4,18 +4,18 @@ import { toAmount } from '../../model/cents'
 import { FocusPriority } from '../../model/focus'
 import { BankSyncMode, type BankSyncStatus } from '../../model/transactions'
 import { sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { ownersOf, roleOf } from '../core/members'
-import { check, forbidden } from '../core/refusal'
-import type { MemberAsk } from '../core/route'
-import { say } from '../core/texts'
+import { check, forbidden } from '../core/httpError'
+import type { MemberContext } from '../core/route'
+import { translate } from '../core/texts'
 import { DocumentEvent } from '../history/eventLog'
 import { bankProvider, type BankTransaction } from './bankProvider'
 
 const day = 86_400_000
 
 /** Returns functions that save the transactions of linked banks as expenses and incomes. */
-export function bankEntries({ db, money: { accounts, expenses } }: House) {
+export function bankEntries({ db, money: { accounts, expenses } }: Server) {
   function accountFor(owner: { workspace: number, user: number }, { id, name }: BankTransaction['account']) {
     const known = db.get<{ account: number }>(sql`select account from fromBank where workspace = ${owner.workspace} and id = ${id}`)
     if (known && accounts.get(known.account)) return known.account
@@ -59,55 +59,55 @@ export function bankEntries({ db, money: { accounts, expenses } }: House) {
 }
 
 /** Adds the routes that link a bank and fetch its transactions. Businesses can also have them fetched every day. */
-export function bank(house: House) {
-  const { route, db, settings, closing, attention } = house
+export function bank(server: Server) {
+  const { route, db, settings, closing, attention } = server
   db.run(sql`create table if not exists bank (workspace integer primary key references workspace, key text not null, syncedOn text)`)
   // Ids of all bank accounts and transactions. A transaction is imported only once, even if it is deleted here. For a bank account,
   // `account` is the money account that was created for it.
   db.run(sql`create table if not exists fromBank (
     workspace integer not null references workspace, id text not null, account integer, primary key (workspace, id)) without rowid`)
-  const { keep, syncDaily } = bankEntries(house)
+  const { keep, syncDaily } = bankEntries(server)
 
   const keyOf = (workspace: number) => db.get<{ key: string }>(sql`select key from bank where workspace = ${workspace}`)?.key
-  const mayLink = ({ caller }: MemberAsk) => caller.isOwner || roleOf(db, caller) === TeamRole.Accountant
+  const mayLink = ({ caller }: MemberContext) => caller.isOwner || roleOf(db, caller) === TeamRole.Accountant
 
-  route('GET synctransactions', 'accounts', async (ask): Promise<BankSyncStatus | (() => BankSyncStatus)> => {
+  route('GET synctransactions', 'accounts', async (ctx): Promise<BankSyncStatus | (() => BankSyncStatus)> => {
     if (!settings.demoBank) return { notAllowed: true }
-    if (!mayLink(ask)) return { userNotAllowed: true }
-    const { workspace } = ask.caller
+    if (!mayLink(ctx)) return { userNotAllowed: true }
+    const { workspace } = ctx.caller
     const key = keyOf(workspace)
     const status = { linked: !!key, linkToken: await bankProvider.linkToken() }
-    if (!key || Number(ask.query.syncmode) !== BankSyncMode.SyncLastTransactions) return status
+    if (!key || Number(ctx.query.syncmode) !== BankSyncMode.SyncLastTransactions) return status
     const found = await bankProvider.transactions(key, new Date())
     return () => {
       keep(workspace, found)
       return status
     }
   })
-  route('POST synctransactions', 'accounts', async (ask) => {
-    if (!settings.demoBank || !mayLink(ask)) throw forbidden()
-    const key = await bankProvider.link(check(v.object({ publicToken: v.string() }), ask.body).publicToken)
-    return () => { db.run(sql`insert or replace into bank (workspace, key) values (${ask.caller.workspace}, ${key})`) }
+  route('POST synctransactions', 'accounts', async (ctx) => {
+    if (!settings.demoBank || !mayLink(ctx)) throw forbidden()
+    const key = await bankProvider.link(check(v.object({ publicToken: v.string() }), ctx.body).publicToken)
+    return () => { db.run(sql`insert or replace into bank (workspace, key) values (${ctx.caller.workspace}, ${key})`) }
   })
-  route('DELETE synctransactions', 'accounts', async (ask) => {
-    if (!mayLink(ask)) throw forbidden()
-    const key = keyOf(ask.caller.workspace)
+  route('DELETE synctransactions', 'accounts', async (ctx) => {
+    if (!mayLink(ctx)) throw forbidden()
+    const key = keyOf(ctx.caller.workspace)
     if (key) await bankProvider.unlink(key)
-    return () => { db.run(sql`delete from bank where workspace = ${ask.caller.workspace}`) }
+    return () => { db.run(sql`delete from bank where workspace = ${ctx.caller.workspace}`) }
   })
 
   if (!settings.demoBank) return
 
   /** Warns if the last daily update is two days old: often the bank wants the user to sign in again. */
-  attention.push((ask) => {
-    const { caller: { workspace, rights }, language } = ask
-    if (!isVisible(rights.accounts) || !mayLink(ask)) return []
+  attention.push((ctx) => {
+    const { caller: { workspace, rights }, language } = ctx
+    if (!isVisible(rights.accounts) || !mayLink(ctx)) return []
     const silent = db.get<{ syncedOn: string }>(sql`
       select syncedOn from bank join workspace on workspace.id = bank.workspace
       where bank.workspace = ${workspace} and business ->> 'autoSyncBankingTransactions' and syncedOn < ${new Date(Date.now() - 2 * day)}`)
     return silent ? [{
       focusType: 'settings-banking', id: workspace, priority: FocusPriority.SettingOnError, status: 1, img: 'settings', date: silent.syncedOn,
-      title: say(language, 'banking'), msg: say(language, 'bankSilent'),
+      title: translate(language, 'banking'), msg: translate(language, 'bankSilent'),
     }] : []
   })
 

@@ -1,4 +1,4 @@
-import { Refusal } from '../core/refusal'
+import { HttpError } from '../core/httpError'
 
 export interface BankTransaction {
   id: string
@@ -22,7 +22,7 @@ export const bankProvider = {
   },
   /** Returns the key of a new link, for the token from the provider's window. */
   async link(publicToken: string) {
-    if (publicToken !== 'trial-bank') throw new Refusal(400, 'invalid', 'publicToken')
+    if (publicToken !== 'trial-bank') throw new HttpError(400, 'invalid', 'publicToken')
     return 'trial-key'
   },
   async unlink(_key: string) {},

@@ -1,9 +1,9 @@
 import { expenseRecord, expenseTaxes, transactionAccountRecord, type Expense } from '../../model/transactions'
 import { picturesOf } from '../attachments/picturesOf'
 import { sql } from '../core/database'
-import type { Frame } from '../core/frame'
-import type { House } from '../core/house'
-import { Refusal } from '../core/refusal'
+import type { ServerCore } from '../core/server'
+import type { Server } from '../core/server'
+import { HttpError } from '../core/httpError'
 import { resource } from '../core/resource'
 import { invoicesOver } from '../documents/work'
 
@@ -14,21 +14,21 @@ function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'bef
 }
 
 /** Stores the expenses and the money accounts of all businesses. */
-export function moneyStore(frame: Frame & Pick<House, 'uploads'>) {
-  const { db } = frame
-  const accounts = resource(frame, 'transactionaccounts', {
+export function moneyStore(core: ServerCore & Pick<Server, 'uploads'>) {
+  const { db } = core
+  const accounts = resource(core, 'transactionaccounts', {
     record: transactionAccountRecord, right: 'accounts', columns: ['disabled'], search: ['name'],
     // An account with transactions can't be deleted, because reports would show them without an account.
     remove({ old: { id } }) {
       const isNamed = db.get(sql`select 1 from expense where accountId = ${id} union all select 1 from payment where account = ${id} limit 1`)
-      if (isNamed) throw new Refusal(400, 'accountInUse')
+      if (isNamed) throw new HttpError(400, 'accountInUse')
     },
   })
-  const expenses = resource(frame, 'expense', {
+  const expenses = resource(core, 'expense', {
     record: expenseRecord, right: 'expenses', search: ['name', 'description'], periods: 'date',
     columns: ['date', 'value', 'validated', 'paymentType', 'accountId', 'expenseCategoryId', 'projectId', 'clientId'],
     computed: ['invoiceId', 'createdOn', 'status', 'statusModifiedOn'],
-    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {}, pictures: picturesOf(frame, 'expense'),
+    refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {}, pictures: picturesOf(core, 'expense'),
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
       ...split(next),
@@ -41,6 +41,6 @@ export function moneyStore(frame: Frame & Pick<House, 'uploads'>) {
   return { accounts, expenses }
 }
 
-declare module '../core/house' {
-  interface House { money: ReturnType<typeof moneyStore> }
+declare module '../core/server' {
+  interface Server { money: ReturnType<typeof moneyStore> }
 }

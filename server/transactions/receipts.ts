@@ -5,16 +5,16 @@ import type { ReceiptAnalysis } from '../../model/transactions'
 import { timeZoneOf } from '../auth/user'
 import { sql } from '../core/database'
 import { isMonthFirst } from '../core/days'
-import { fewAtOnce } from '../core/fewAtOnce'
-import type { House } from '../core/house'
-import { notFound, Refusal } from '../core/refusal'
+import { concurrencyLimit } from '../core/concurrencyLimit'
+import type { Server } from '../core/server'
+import { notFound, HttpError } from '../core/httpError'
 import { readRows, type ReceiptRow } from './receiptText'
 
 const [longestSeconds, idleSeconds] = [20, 60]
 
 /** Adds the route that reads photos of receipts. The worker thread needs 250 MB, so it ends after a minute without work. */
-export function receipts({ route, db, settings, closing }: House) {
-  const inTurn = fewAtOnce(1)
+export function receipts({ route, db, settings, closing }: Server) {
+  const inTurn = concurrencyLimit(1)
   let thread: Worker | undefined
   let idle: NodeJS.Timeout | undefined
 
@@ -83,6 +83,6 @@ export function receipts({ route, db, settings, closing }: House) {
 
 /** Returns the next message of a thread. Rejects if the thread ends first, because it was stopped or ran out of memory. */
 const answerOf = (worker: Worker) => new Promise((resolve, reject) => {
-  const fail = () => reject(new Refusal(503, 'failed'))
+  const fail = () => reject(new HttpError(503, 'failed'))
   worker.removeAllListeners().on('error', fail).once('exit', fail).once('message', resolve)
 })

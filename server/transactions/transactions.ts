@@ -7,13 +7,13 @@ import { flag, moment, optionalNumber, requiredNumber } from '../../model/record
 import { noCategory, type Expense } from '../../model/transactions'
 import type { Caller } from '../core/callers'
 import { allOf, sql, type Sql } from '../core/database'
-import type { House } from '../core/house'
+import type { Server } from '../core/server'
 import { userNames } from '../core/members'
 import { namesIn } from '../core/namesIn'
-import { check, forbidden, notFound } from '../core/refusal'
+import { check, forbidden, notFound } from '../core/httpError'
 import { page } from '../core/recordLists'
 import { given, seenIn, ofMemberOrTeam } from '../core/rights'
-import type { MemberAsk } from '../core/route'
+import type { MemberContext } from '../core/route'
 import { belongsTo, holds } from '../core/search'
 import { withoutEmpty } from '../core/withoutEmpty'
 import { invoicesOver, isUnbilled } from '../documents/work'
@@ -37,10 +37,10 @@ interface Row extends Transaction {
 }
 
 /** Adds the routes for lists of expenses and incomes, the newest first. */
-export function transactions(house: House) {
-  const { route, db, documents, money } = house
+export function transactions(server: Server) {
+  const { route, db, documents, money } = server
 
-  function where({ caller: { workspace } }: MemberAsk, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>, owners?: typeof given) {
+  function where({ caller: { workspace } }: MemberContext, query: Filters, columns: Record<'date' | 'category' | 'found', Sql>, owners?: typeof given) {
     const { filter, userIdFilter: member, groupIdFilter: team, filterValidated, startDate, endDate, categoryId, clientId } = query
     return allOf(
       ofMemberOrTeam({ member, team }, owners), categoryId && sql`${columns.category} is ${categoryId === noCategory ? null : categoryId}`,
@@ -49,27 +49,27 @@ export function transactions(house: House) {
       filter && sql`(${columns.found} or ${belongsTo(workspace, filter)})`,
     )
   }
-  const expenses = (ask: MemberAsk, query: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
-    where draftOn is null and ${seenIn(ask.caller, 'expenses')} and ${where(ask, query, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(query.filter ?? '') })}
+  const expenses = (ctx: MemberContext, query: Filters) => sql`select ${TransactionKind.Expense} as kind, id, date from expense
+    where draftOn is null and ${seenIn(ctx.caller, 'expenses')} and ${where(ctx, query, { date: sql`date`, category: sql`expenseCategoryId`, found: holds(query.filter ?? '') })}
     and ${allOf(query.projectId && onDocument(query.projectId), query.excludeInvoiced === 'true' && isUnbilled('expense'))}`
-  const payments = (ask: MemberAsk, query: Filters, among = seenIn(ask.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
+  const payments = (ctx: MemberContext, query: Filters, among = seenIn(ctx.caller, 'incomes')) => sql`select ${TransactionKind.Payment} as kind, id, paidOn as date
     from ${paymentsWithClients} where approved and ${among}
-    and ${where(ask, query, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(query.filter)})` }, given)}
+    and ${where(ctx, query, { date: sql`paidOn`, category: sql`category`, found: sql`instr(plain(ifnull(name, '') || ' ' || ifnull(description, '')), ${plain(query.filter)})` }, given)}
     and ${allOf(query.projectId && paidFor(query.projectId))}`
 
-  function list(ask: MemberAsk, query: Filters, kinds: Sql) {
+  function list(ctx: MemberContext, query: Filters, kinds: Sql) {
     const found = db.all<Found>(sql`select kind, id from (${kinds}) order by date desc, id desc limit ${query.take} offset ${query.skip}`)
-    return { items: rowsOf(ask, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
+    return { items: rowsOf(ctx, found), total: db.get<{ total: number }>(sql`select count(*) as total from (${kinds})`)!.total }
   }
 
   /** Returns the transactions of a page, with the names of category, owner, and those linked records that the caller may see. */
-  function rowsOf(ask: MemberAsk, found: Found[]): Transaction[] {
-    const { caller } = ask
+  function rowsOf(ctx: MemberContext, found: Found[]): Transaction[] {
+    const { caller } = ctx
     const idsOf = (wanted: TransactionKind) => found.filter(({ kind }) => kind === wanted).map(({ id }) => id)
     const rows = new Map([...expensesOf(caller, idsOf(TransactionKind.Expense)), ...paymentsOf(idsOf(TransactionKind.Payment))]
       .map((row) => [`${row.typeId} ${row.id}`, row]))
     const all = found.map(({ kind, id }) => rows.get(`${kind} ${id}`)!)
-    const seen = (kind: string, ids: unknown[]) => house.kinds.get(kind)!(ask, ids)
+    const seen = (kind: string, ids: unknown[]) => server.kinds.get(kind)!(ctx, ids)
     const names = {
       client: seen('client', all.map(({ clientId }) => clientId)),
       account: seen('transactionaccounts', all.map(({ accountId }) => accountId)),
@@ -100,29 +100,29 @@ export function transactions(house: House) {
     projectId, clientId, accountId: payment.account, categoryId: payment.category, userId: payment.user,
   }))
 
-  const queryOf = (ask: MemberAsk) => check(filters, withoutEmpty(ask.query))
-  route('GET expenses', 'expenses', (ask) => {
-    const query = queryOf(ask)
-    return { all: list(ask, query, expenses(ask, query)) }
+  const queryOf = (ctx: MemberContext) => check(filters, withoutEmpty(ctx.query))
+  route('GET expenses', 'expenses', (ctx) => {
+    const query = queryOf(ctx)
+    return { all: list(ctx, query, expenses(ctx, query)) }
   })
-  route('GET payments', 'user', (ask) => {
-    const query = queryOf(ask)
+  route('GET payments', 'user', (ctx) => {
+    const query = queryOf(ctx)
     // The payments of a project are for members who may see the project and invoices. The right to incomes isn't needed.
-    if (query.projectId && !documents.isOwn(ask, documents.read(ask, query.projectId).id)) throw notFound()
-    if (!isVisible(ask.caller.rights[query.projectId ? 'invoices' : 'incomes'])) throw forbidden()
-    const onSeen = sql`workspace = ${ask.caller.workspace} and projectId in (select id from project where ${documents.visible(ask)})`
-    return { all: list(ask, query, payments(ask, query, query.projectId ? onSeen : undefined)) }
+    if (query.projectId && !documents.isOwn(ctx, documents.read(ctx, query.projectId).id)) throw notFound()
+    if (!isVisible(ctx.caller.rights[query.projectId ? 'invoices' : 'incomes'])) throw forbidden()
+    const onSeen = sql`workspace = ${ctx.caller.workspace} and projectId in (select id from project where ${documents.visible(ctx)})`
+    return { all: list(ctx, query, payments(ctx, query, query.projectId ? onSeen : undefined)) }
   })
-  route('GET transactions', 'user', (ask) => {
-    const query = queryOf(ask)
-    return { found: list(ask, query, sql`${expenses(ask, query)} union all ${payments(ask, query)}`) }
+  route('GET transactions', 'user', (ctx) => {
+    const query = queryOf(ctx)
+    return { found: list(ctx, query, sql`${expenses(ctx, query)} union all ${payments(ctx, query)}`) }
   })
 
   /** Validates a transaction or takes that back. An expense and an income can have the same id, so `typeId` says which one it is. */
-  route('PUT transaction/:id', 'user', (ask) => {
-    const { typeId, validated } = check(row, ask.body)
-    if (typeId !== TransactionKind.Payment) money.expenses.change(ask, ask.params.id, { validated: !!validated })
-    else if (isEditable(ask.caller.rights.invoices)) incomeActions(house).change(ask, ask.params.id, { validated: !!validated })
+  route('PUT transaction/:id', 'user', (ctx) => {
+    const { typeId, validated } = check(row, ctx.body)
+    if (typeId !== TransactionKind.Payment) money.expenses.change(ctx, ctx.params.id, { validated: !!validated })
+    else if (isEditable(ctx.caller.rights.invoices)) incomeActions(server).change(ctx, ctx.params.id, { validated: !!validated })
     else throw forbidden()
   })
 }

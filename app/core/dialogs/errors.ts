@@ -1,4 +1,4 @@
-import { isUnanswered } from '../http/answer'
+import { isUnanswered } from '../http/response'
 import { errorReporter, markShown } from '../http/errorReporter'
 import { error } from './messages'
 

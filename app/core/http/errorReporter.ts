@@ -1,6 +1,6 @@
 import type { App } from 'vue'
 import { version } from '../../../model/version'
-import type { Answer } from './answer'
+import type { ApiResponse } from './response'
 import { pageState } from '../pageState'
 
 interface ErrorReport {
@@ -48,7 +48,7 @@ export function markShown(failure: unknown) {
 const wasShown = (failure: unknown) => shown.has(failure as object)
 
 function describe(failure: unknown) {
-  const { message, stack, status, config } = (failure ?? {}) as Partial<Error & Answer>
+  const { message, stack, status, config } = (failure ?? {}) as Partial<Error & ApiResponse>
   if (message) return `${message} Stack: ${stack}`
   return config ? `Status: ${status} Url: ${withoutQuery(config.url)}` : String(failure)
 }

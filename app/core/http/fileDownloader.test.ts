@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { downloadFile } from './fileDownloader'
-import { http, type Answer } from './http'
+import { http, type ApiResponse } from './http'
 import { nativeBridge } from '../device/nativeBridge'
 
 const done: string[] = []
-const file = (name: string | null) => ({ data: new Blob(['a file']), header: () => name }) as unknown as Answer
+const file = (name: string | null) => ({ data: new Blob(['a file']), header: () => name }) as unknown as ApiResponse
 
 beforeEach(() => {
   done.length = 0

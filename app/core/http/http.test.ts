@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { authPersistence } from '../device/authPersistence'
 import { timeZone } from '../device/timeZone'
 import { on } from '../events'
-import { http, type Answer, type Request } from './http'
+import { http, type ApiResponse, type Request } from './http'
 import { freshPage } from '../pageState'
 import { language } from '../texts/texts'
 import { toast } from '../dialogs/toasts'
@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 
-const failure = (request: Request) => http.send(request).then(() => { throw new Error('It should fail') }, (answer: Answer) => answer)
+const failure = (request: Request) => http.send(request).then(() => { throw new Error('It should fail') }, (answer: ApiResponse) => answer)
 const paths = () => sent.map(({ address }) => address.replace('/vostrand/', ''))
 
 test('a request contains address, identity, language and body', async () => {
@@ -192,7 +192,7 @@ test('timeouts and pages of other networks count as a lost connection, but not a
   }
   vi.stubGlobal('fetch', async (address: string, { signal }: { signal: AbortSignal }) => answers[address.split('/').at(-1)!](signal))
   const ended: unknown[] = []
-  const note = (answer: Answer) => ended.push(`${answer.config.url} ${JSON.stringify(answer.data)} ${answer.status}`)
+  const note = (answer: ApiResponse) => ended.push(`${answer.config.url} ${JSON.stringify(answer.data)} ${answer.status}`)
   for (const request of [{ url: 'silent' }, { url: 'silent', patience: 300 }, { url: 'slow' }, { url: 'hotel' }, { url: 'hotel', bytes: true }, { url: 'proxy' }, { url: 'blocked' }]) {
     http.send(request).then(note, note)
   }

@@ -19,11 +19,11 @@ const state = pageState(() => ({ id: Number(named() ?? storage()?.getItem('Busin
 export const pageBusiness = () => state.id
 
 /** Switches this browser tab to a business; without an argument, to the account's current one. */
-export function workIn(business?: number | null) {
+export function switchBusiness(business?: number | null) {
   state.id = business ?? null
   if (business) storage()?.setItem('Business', String(business))
   else storage()?.removeItem('Business')
 }
 
-/** Returns a storage key for the current business only, for values with ids of records: getValue(hereAlone('TimesheetLastClientId')) */
-export const hereAlone = (key: string) => `${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`
+/** Returns a storage key for the current business only, for values with ids of records: getValue(perBusiness('TimesheetLastClientId')) */
+export const perBusiness = (key: string) => `${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`

@@ -1,5 +1,5 @@
 import { version } from '../../../model/version'
-import type { Answer, Request } from './answer'
+import type { ApiResponse, Request } from './response'
 import { authPersistence } from '../device/authPersistence'
 import { timeZone } from '../device/timeZone'
 import { pageBusiness } from './pageBusiness'
@@ -18,7 +18,7 @@ export const isGuestEntry = ({ url, method = 'GET' }: Request) =>
   !authPersistence.getToken() && method !== 'GET' && !isAuthPath(url) && !writesWithoutInput.test(`${method} ${url}`)
 
 /** Sends a request and returns the response. `http` calls this and handles the failures. */
-export async function ask<T>(request: Request): Promise<Answer<T>> {
+export async function sendRequest<T>(request: Request): Promise<ApiResponse<T>> {
   const { url, method = 'GET', query = {}, bytes, signal, patience = 60, progress } = request
   const config = { url, method, query }
   const content = contentOf(request)
@@ -26,7 +26,7 @@ export async function ask<T>(request: Request): Promise<Answer<T>> {
   const keepalive = request.keepalive ?? (method !== 'GET' && typeof content.body === 'string' && content.body.length < 20_000)
   const message = { method, signal, keepalive, progress, ...content }
   const address = addressOf(url, query)
-  let answer: Answer
+  let answer: ApiResponse
   try {
     const response = await transfer(address, message, patience)
     const { ok, status, statusText, headers } = response

@@ -1,16 +1,16 @@
 import { ownProvider, type UserInfo } from '../../../model/user'
-import type { Answer } from './answer'
+import type { ApiResponse } from './response'
 import { authPersistence } from '../device/authPersistence'
 import { pageState } from '../pageState'
-import { ask } from './request'
+import { sendRequest } from './request'
 
-const state = pageState(() => ({ flight: undefined as Promise<Answer<UserInfo>> | undefined }))
+const state = pageState(() => ({ flight: undefined as Promise<ApiResponse<UserInfo>> | undefined }))
 
 async function renew(userId: unknown, refreshToken: string) {
   console.log('Token invalid, request a refresh token.')
   try {
     const body = new URLSearchParams({ grant_type: 'refresh_token', client_id: ownProvider, refresh_token: refreshToken })
-    const answer = await ask<UserInfo>({ url: 'Token', method: 'POST', body })
+    const answer = await sendRequest<UserInfo>({ url: 'Token', method: 'POST', body })
     if (userId !== authPersistence.getUserId()) throw new Error('The user has left')
     authPersistence.setToken(answer.data.access_token)
     authPersistence.setRefreshToken(answer.data.refresh_token)

@@ -1,5 +1,5 @@
 import { onReady } from '../dialogs/waits'
-import { speak } from '../spoken'
+import { announce } from '../announce'
 import { head } from './head'
 import { simplifyUrl } from './navigation'
 import { screen } from './router'
@@ -28,7 +28,7 @@ const linkThere = () => {
 export function focusScreen() {
   const { key, cameBack } = screen
   const before = document.activeElement
-  speak('')
+  announce('')
 
   function arrive() {
     if (screen.key !== key) return
@@ -39,7 +39,7 @@ export function focusScreen() {
       if (!row) return focusHeading()
       row.focus({ preventScroll: true })
     }
-    speak(heading()?.innerText || head.title)
+    announce(heading()?.innerText || head.title)
   }
   // Two frames later the heading shows the name of the record, and a long list has drawn the rows at its scroll position.
   onReady(() => requestAnimationFrame(() => requestAnimationFrame(arrive)))

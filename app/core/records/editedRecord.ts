@@ -7,7 +7,7 @@ import { underWait } from '../dialogs/waits'
 import { on } from '../events'
 import { showMissing, updateUrl } from '../navigation/navigation'
 import { stillHere } from '../navigation/screen'
-import { isUnanswered, statusMeanwhile, type Answer } from '../http/answer'
+import { isUnanswered, statusMeanwhile, type ApiResponse } from '../http/response'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
 import { changeAllTheSame, type StatusTexts } from './changeAllTheSame'
@@ -80,7 +80,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
 
   function refused(failure: unknown) {
     if (!isHere()) return
-    const refusal = failure as Answer
+    const refusal = failure as ApiResponse
     if ([403, 404].includes(refusal.status)) showMissing(refusal)
     else showError(failure, { retry: load })
   }

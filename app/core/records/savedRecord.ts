@@ -1,6 +1,6 @@
 import { ref, shallowRef, toRaw, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
-import { isUnanswered, statusMeanwhile } from '../http/answer'
+import { isUnanswered, statusMeanwhile } from '../http/response'
 import type { SaveOptions } from '../http/recordService'
 import { onClosing } from './closing'
 

@@ -13,9 +13,9 @@ export const language = shallowRef<Language>()
 
 const files: Partial<Record<Language, Promise<Record<string, string>>>> = {}
 let newest: Language | undefined
-/** The texts of all rooms are loaded, not only those of app bar and menu. */
+/** The texts of all features are loaded, not only those of app bar and menu. */
 let isWhole = false
-/** The first texts include those of the first screen, which therefore needn't wait for the texts of all rooms. */
+/** The first texts include those of the first screen, which therefore needn't wait for the texts of all features. */
 let holdScreen = false
 /** Something was drawn before its text was loaded. */
 let isIncomplete = false
@@ -34,10 +34,10 @@ export async function useFirstTexts(wanted: Language) {
   isIncomplete = false
 }
 
-/** Loads a module on first use. The first call also loads the texts of all rooms. */
+/** Loads a module on first use. The first call also loads the texts of all features. */
 export async function withTexts<Module>(load: () => Promise<Module>) {
   if (holdScreen) {
-    // Only the first screen has its texts already. All modules loaded later wait for the texts of all rooms.
+    // Only the first screen has its texts already. All modules loaded later wait for the texts of all features.
     holdScreen = false
     const module = await load()
     useLanguage(newest!).catch(() => {})

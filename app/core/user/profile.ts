@@ -2,7 +2,7 @@ import { guestProfile, type UserProfile } from '../../../model/user'
 import { authPersistence } from '../device/authPersistence'
 import { broadcast } from '../events'
 import { http } from '../http/http'
-import { pageBusiness, workIn } from '../http/pageBusiness'
+import { pageBusiness, switchBusiness } from '../http/pageBusiness'
 import { nativeBridge } from '../device/nativeBridge'
 import { userState } from '../pageState'
 
@@ -42,7 +42,7 @@ export async function readUserProfile() {
   const profile = await http.get<UserProfile>('profile')
   // The user or the business has changed during the request, so the response is outdated.
   if (asked !== authPersistence.getUserId() || business !== pageBusiness()) return
-  workIn(profile.workspace)
+  switchBusiness(profile.workspace)
   if (JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
   setUserProfile(profile)
   setTimeout(() => broadcast('profile-changed', { profile }))

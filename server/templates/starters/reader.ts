@@ -1,6 +1,6 @@
 import { settingsOf, userInfo } from '../../auth/user'
 import type { Database } from '../../core/database'
-import type { Ask } from '../../core/route'
+import type { RequestContext } from '../../core/route'
 import type { Language } from '../../core/texts'
 
 /** The reader of a template: their language, and whether they measure in metres or feet. */
@@ -10,7 +10,7 @@ export interface Reader { language: Language, inMetres: boolean }
 export const readerKey = ({ language, inMetres }: Reader) => (inMetres ? `${language}, metres` : language)
 
 /** Returns how a caller reads templates. Without a chosen unit, callers in the USA and Canada get feet. */
-export function readerOf(db: Database, { caller, language }: Ask): Reader {
+export function readerOf(db: Database, { caller, language }: RequestContext): Reader {
   if (!caller) return { language, inMetres: false }
   const { unitSystem } = settingsOf(db, caller.user)
   const { country = 'us' } = userInfo(db, caller.user)

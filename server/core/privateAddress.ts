@@ -6,4 +6,4 @@ near.addAddress('::1', 'ipv6')
 near.addSubnet('fc00::', 7, 'ipv6')
 
 /** Returns whether an IP address is this machine or in a private network, such as that of a container. */
-export const isNear = (address: string) => near.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')
+export const isPrivateAddress = (address: string) => near.check(address, isIPv6(address) ? 'ipv6' : 'ipv4')

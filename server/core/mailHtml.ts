@@ -17,7 +17,7 @@ interface Letter {
 }
 
 /** Returns the HTML of a mail, with its link as a button. The styles are inline, since many mail programs ignore style sheets. */
-export const letter = ({ language, title, body, link, end, others }: Letter) => html`<!doctype html>
+export const mailHtml = ({ language, title, body, link, end, others }: Letter) => html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

@@ -8,7 +8,7 @@ import { underWait } from './dialogs/waits'
  * Returns a component that is loaded on first use and shows nothing until then. Pages that are printed wait for it.
  * With `saysLost`, a message is shown while the connection is lost.
  */
-export function late(load: AsyncComponentLoader, { saysLost = false } = {}) {
+export function lazy(load: AsyncComponentLoader, { saysLost = false } = {}) {
   const isLost = ref(false)
   return defineAsyncComponent({
     loader: () => {

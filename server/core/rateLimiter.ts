@@ -1,10 +1,10 @@
-import { Refusal } from './refusal'
+import { HttpError } from './httpError'
 
 /** Limit per minute and network address for requests by which nobody can guess secrets: a whole office may share one address. */
 export const perAddressLimit = 300
 
 /** Limits how often something can be tried per minute, or in a number of `minutes`. Slows down guessing, for example of passwords. */
-export function attempts(minutes = 1) {
+export function rateLimiter(minutes = 1) {
   let span = 0
   let tries = new Map<string, number>()
 
@@ -22,11 +22,11 @@ export function attempts(minutes = 1) {
   return {
     allows,
     count(who: string, most: number) {
-      if (!allows(who, most)) throw new Refusal(429, 'tooMany')
+      if (!allows(who, most)) throw new HttpError(429, 'tooMany')
     },
     forget(who: string) {
       tries.set(who, (tries.get(who) ?? 1) - 1)
     },
   }
 }
-export type Attempts = ReturnType<typeof attempts>
+export type RateLimiter = ReturnType<typeof rateLimiter>

@@ -17,8 +17,8 @@ export interface Request {
   progress?: (part: number) => void
 }
 
-/** The response to a request. Failed requests reject with an Answer too; its status is -1 if the server didn't respond. */
-export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
+/** The response to a request. Failed requests reject with an ApiResponse too; its status is -1 if the server didn't respond. */
+export interface ApiResponse<T = any> { // eslint-disable-line @typescript-eslint/no-explicit-any
   status: number
   statusText: string
   data: T
@@ -27,12 +27,13 @@ export interface Answer<T = any> { // eslint-disable-line @typescript-eslint/no-
   config: Pick<Request, 'url' | 'method' | 'query'>
 }
 
-export const isUnreached = (failure: unknown) => (failure as Partial<Answer> | undefined)?.status === -1
+export const isUnreached = (failure: unknown) => (failure as Partial<ApiResponse> | undefined)?.status === -1
 /** Returns whether the server wasn't reached or has failed itself (status 500 and above), so that the request may be valid. */
-export const isUnanswered = (failure: unknown) => isUnreached(failure) || ((failure as Partial<Answer> | undefined)?.status ?? 0) >= 500
+export const isUnanswered = (failure: unknown) =>
+  isUnreached(failure) || ((failure as Partial<ApiResponse> | undefined)?.status ?? 0) >= 500
 
 /** If saving failed because somebody else has changed the record's status, returns that status, else undefined. */
 export function statusMeanwhile(failure: unknown): number | undefined {
-  const { code, status } = (failure as Partial<Answer> | undefined)?.data ?? {}
+  const { code, status } = (failure as Partial<ApiResponse> | undefined)?.data ?? {}
   return code === 'status_changed' ? status ?? 0 : undefined
 }

@@ -1,8 +1,8 @@
 /**
  * Runs tasks on the same thing one after the other, including the function that writes at the end of the request:
- *   route('POST payment/:id', 'anyone', (ask) => oneByOne(id, async () => { ...; return () => write() }))
+ *   route('POST payment/:id', 'anyone', (ctx) => oneByOne(id, async () => { ...; return () => write() }))
  */
-export function turns() {
+export function keyedLock() {
   const running = new Map<unknown, Promise<void>>()
 
   return async function oneByOne<T>(thing: unknown, work: () => Promise<() => T>) {

@@ -1,9 +1,9 @@
 /**
  * Runs at most `most` tasks at once, and only one of each user. Other tasks wait, and users take turns:
- *   const twoAtOnce = fewAtOnce(2)
- *   await twoAtOnce(ask.who, () => print(sheet))
+ *   const twoAtOnce = concurrencyLimit(2)
+ *   await twoAtOnce(ctx.who, () => print(sheet))
  */
-export function fewAtOnce(most: number) {
+export function concurrencyLimit(most: number) {
   const running = new Set<string>()
   /** Waiting tasks by user, in the order of their turns. */
   const waiting = new Map<string, (() => void)[]>()

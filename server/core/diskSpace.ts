@@ -4,7 +4,7 @@ import { statfs } from 'node:fs/promises'
 const reserved = 500_000_000
 
 /** Returns whether `size` more bytes fit on the disk of this folder. */
-export async function hasRoom(folder: string, size = 0) {
+export async function hasSpace(folder: string, size = 0) {
   const { bavail, bsize } = await statfs(folder)
   return bavail * bsize - size >= reserved
 }

@@ -1,7 +1,7 @@
 import { closeSync, mkdirSync, openSync, readdirSync, utimesSync, writeFileSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { dailyCopies } from './copies'
+import { dailyBackups } from './backups'
 import { openDatabase, sql } from './database'
 import { emptyFolder } from './emptyFolder'
 
@@ -31,7 +31,7 @@ test('keeps the last three copies, and copies from before updates for a month; a
   })
   async function copiesOn(day: string) {
     vi.setSystemTime(day)
-    await dailyCopies(db, data)()
+    await dailyBackups(db, data)()
     return [readdirSync(folder).map((name) => name.slice(5, 10)), failures.mock.lastCall?.[0]]
   }
   const kept = ['01-03', '01-04', '01-05']
