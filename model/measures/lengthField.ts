@@ -26,8 +26,8 @@ export function lengthToText(value: number, format: LengthFormat) {
 /** Reads a typed length, which may be a formula, with units or without. */
 export function textToLength(text: string, format: LengthFormat) {
   const context = format.ruleType ? { unit: '"', category: 'length' } : format
-  // 92-5/8 is no subtraction, and 10 by 12 is an area.
-  const written = text.replace(/(?<=\d)-(?=\d+\/\d)/g, ' ').replace(/ (by|par|por) /g, '*')
+  // 92-5/8 is no subtraction, unlike 3/4-1/8 and 2.5-1/8, and 10 by 12 is an area.
+  const written = text.replace(/(?<=(?:^|[^\d./])\d+)-(?=\d+\/\d)/g, ' ').replace(/ (by|par|por) /g, '*')
   // A pitch can also be typed as 6/12 or 6:12.
   const formula = format.ruleType === 'pitch' ? written.replace(/[/:] *12 *$/, '') : written
   const typed = evaluate(append('', formula, context), context)
