@@ -6,8 +6,7 @@ import type { UserProfile } from '../model/user'
 import { createServer } from './createServer'
 import { sql } from './core/database'
 import { emptyFolder } from './core/emptyFolder'
-import type { Options } from './core/server'
-import type { Server, Feature } from './core/server'
+import type { Feature, Options, Server } from './core/server'
 import { startRights } from './core/rights'
 
 /** Starts a server with an empty data folder for one test. `api` sends a request and returns status, data and headers. */

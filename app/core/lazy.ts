@@ -12,8 +12,8 @@ export function lazy(load: AsyncComponentLoader, { saysLost = false } = {}) {
   const isLost = ref(false)
   return defineAsyncComponent({
     loader: () => {
-      const loadLate = () => withTexts(load)
-      return shell.preview ? underWait(loadLate) : loadLate()
+      const loadWithTexts = () => withTexts(load)
+      return shell.preview ? underWait(loadWithTexts) : loadWithTexts()
     },
     delay: 0,
     loadingComponent: saysLost ? () => (isLost.value ? h('p', { class: 'empty', role: 'status' }, res('QV.NOINTERNET')) : null) : undefined,

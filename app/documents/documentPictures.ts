@@ -1,6 +1,6 @@
 import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } from '../attachments/attachmentsControl'
 import { analyticsService } from '../core/device/analytics'
-import { askLateDialog } from '../core/dialogs/lateDialog'
+import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
 import type { DocumentView } from './projectBaseController'
@@ -8,7 +8,7 @@ import type { DocumentView } from './projectBaseController'
 /** Opens the dialog to add, change and remove the pictures and files of a document. */
 export function showProjectImageSelector(control: AttachmentsControl, onClosed?: () => void) {
   analyticsService.sendEvent('show-project-image-selector', `projectId: ${control.owner.id}`)
-  askLateDialog(() => import('./ProjectImages.vue'), { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
+  askLazyDialog(() => import('./ProjectImages.vue'), { title: res('MENU.IMAGES'), closeLabel: 'QV.OK', wide: true, props: { control } }).then(onClosed)
 }
 
 /** The pictures and files of a document: its page shows them, and a dialog changes them. */

@@ -3,7 +3,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { analyticsService } from '../core/device/analytics'
-import { askLateDialog } from '../core/dialogs/lateDialog'
+import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { alert, confirm } from '../core/dialogs/messages'
 import { broadcast } from '../core/events'
 import { shell } from '../core/navigation/shell'
@@ -56,7 +56,7 @@ export function documentTexts(
     const known = project.description ?? ''
     // After a save without a response, the server may have either text: the one sent or the one before.
     const seenNotes = [...saved.isChanged() ? records.seenNotes ?? [] : [], known]
-    const description = await askLateDialog<string>(() => import('./ProjectNotes.vue'), {
+    const description = await askLazyDialog<string>(() => import('./ProjectNotes.vue'), {
       title: res(isJob ? 'JOB.DESCRIPTION' : 'DOC.NOTES'), wide: true, scrollFit: true,
       props: { known, placeholder: res(isJob ? 'JOB.DESCRIPTIONINPUT' : 'DOC.NOTESINPUT') },
     })

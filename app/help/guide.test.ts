@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { hasScreen } from '../core/navigation/router'
 import { helpTableOfContents } from './guidePages'
 
-const rooms = import.meta.glob<Record<string, { en: string }>>(['../*/texts.json', '../../model/texts.json'], { eager: true, import: 'default' })
-const texts = new Set(Object.values(rooms).flatMap((room) => Object.values(room).map(({ en }) => en)))
+const files = import.meta.glob<Record<string, { en: string }>>(['../*/texts.json', '../../model/texts.json'], { eager: true, import: 'default' })
+const texts = new Set(Object.values(files).flatMap((file) => Object.values(file).map(({ en }) => en)))
 const { guide, getTitle, getPrev, getNext, sections } = helpTableOfContents
 
 /** The page about scripts shows the guide of the template editor, so it has no file here. */

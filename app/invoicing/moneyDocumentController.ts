@@ -4,7 +4,7 @@ import type { Project } from '../../model/documents/project'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { analyticsService } from '../core/device/analytics'
 import { showError } from '../core/dialogs/errors'
-import { askLateDialog } from '../core/dialogs/lateDialog'
+import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { lazy } from '../core/lazy'
@@ -94,7 +94,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
       analyticsService.sendEvent('show-properties')
       // A new document gets its number with the first save.
       await underWait(() => base.beforeChanging(() => {}))
-      await askLateDialog(() => import('./DocumentProperties.vue'), { title: res(title), props: { view, isInvoice } })
+      await askLazyDialog(() => import('./DocumentProperties.vue'), { title: res(title), props: { view, isInvoice } })
     })
   }
 

@@ -12,7 +12,7 @@ import type { MemberContext } from '../core/route'
  *   const loans = resource(server, 'loan', { record: loanRecord, right: 'expenses', pictures })
  * If the records differ by a field `type`, `names` lists its values.
  */
-export function picturesOf({ db, uploads }: Pick<Server, 'db' | 'uploads'>, names: string | string[], mayChange = (_ask: MemberContext) => true): Pictures {
+export function picturesOf({ db, uploads }: Pick<Server, 'db' | 'uploads'>, names: string | string[], mayChange = (_ctx: MemberContext) => true): Pictures {
   const kinds = [names].flat()
   const among = (ids: number[]) => sql`kind in (select value from json_each(${kinds})) and record in (select value from json_each(${ids}))`
   return {

@@ -160,7 +160,7 @@ test('anybody who knows its id can load a picture, but changing it needs the rig
       if (jobs.get(id) !== caller.user && id !== 'secret') throw new HttpError(403, 'forbidden')
       return { id: 7, workspace: 1 }
     },
-    link: (_ask, id) => ({ type: 'project', id, typeId: 0, name: 'Roof' }),
+    link: (_ctx, id) => ({ type: 'project', id, typeId: 0, name: 'Roof' }),
   })
   const { data: { id: source } } = await send({ 'wall.jpg': await photo().toBuffer() })
   const { data: { id } } = await ann.api(`POST upload/project?refId=7&sourceUploadId=${source}&convert=1`, { comment: '' })
@@ -196,7 +196,7 @@ test('anybody who knows its id can load a picture, but changing it needs the rig
 
 test('a copy of a record has its own pictures and drawings; the pictures for a question of a form are read by their group', async () => {
   const { ann, server } = await gallery()
-  for (const type of ['project', 'form']) server.uploads.heldBy(type, { find: (_ask, id) => ({ id: Number(id) }) })
+  for (const type of ['project', 'form']) server.uploads.heldBy(type, { find: (_ctx, id) => ({ id: Number(id) }) })
   const { data: first } = await ann.api('POST scrub', { projectId: 7, type: 'form', lines: [] })
   await ann.api('POST scrub', { projectId: 7, type: 'scrub-form', refId: first.id, lines: [] })
   const { data: plan } = await ann.api('POST scrub', { projectId: 7, lines: [{ line: [1, 1] }] })
@@ -216,7 +216,7 @@ test('photos are listed by date or distance, and by client; photos from messages
   const carl = await person('carl@example.com')
   employ(carl, ann)
   const { data: client } = await ann.api('POST client', { name: 'Roy', latitude: 45.5, longitude: -73.5 })
-  server.uploads.heldBy('project', { find: (_ask, id) => ({ id: Number(id) }), client: sql`select ${client.id}` })
+  server.uploads.heldBy('project', { find: (_ctx, id) => ({ id: Number(id) }), client: sql`select ${client.id}` })
   const at = (latitude: string) => photo().withExif({ IFD3: { GPSLatitudeRef: 'N', GPSLatitude: latitude, GPSLongitudeRef: 'W', GPSLongitude: '73/1 30/1 0/1' } }).toBuffer()
   const { data: group } = await ann.api('POST uploadgroup')
   await send({ 'far.jpg': await at('46/1 0/1 0/1') })

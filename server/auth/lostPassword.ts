@@ -39,7 +39,7 @@ export function lostPassword(server: Server) {
 
   route('GET Account/NewPassword', 'public', ({ query, language }, reply) => {
     const email = holder(query.key)
-    return email ? form(reply, language, email) : tell(reply.code(410), language, 'linkExpired', 'askNewLink')
+    return email ? form(reply, language, email) : showMessage(reply.code(410), language, 'linkExpired', 'askNewLink')
   })
 
   /** Returns whether this key has already set this password. If users press "Save" twice, they only see the second response. */
@@ -51,8 +51,8 @@ export function lostPassword(server: Server) {
   route('POST Account/NewPassword', 'public', async ({ who, query: { key = '' }, body, language }, reply) => {
     choices.count(who, perAddressLimit)
     const { password, again } = check(v.object({ password: formText, again: formText }), body)
-    const succeed = () => tell(reply, language, 'passwordChanged', 'canSignIn')
-    const refuse = async () => (await isChosen(who, key, password) ? succeed() : tell(reply.code(410), language, 'linkExpired', 'askNewLink'))
+    const succeed = () => showMessage(reply, language, 'passwordChanged', 'canSignIn')
+    const refuse = async () => (await isChosen(who, key, password) ? succeed() : showMessage(reply.code(410), language, 'linkExpired', 'askNewLink'))
     // The key is checked first, since hashing a password is expensive.
     const email = holder(key)
     if (!email) return refuse()
@@ -84,6 +84,6 @@ const form = (reply: Reply, language: Language, email?: string, fault?: TextKey)
   <button>${translate(language, 'save')}</button>
 </form>`)
 
-const tell = (reply: Reply, language: Language, title: TextKey, text: TextKey) => showPage(reply, language, translate(language, title), html`
+const showMessage = (reply: Reply, language: Language, title: TextKey, text: TextKey) => showPage(reply, language, translate(language, title), html`
 <p>${translate(language, text)}</p>
 <a class="button" href="/">${translate(language, 'openBildora')}</a>`)

@@ -51,7 +51,7 @@ test('the page for connecting a payment account only leads back to this site or 
   expect((await start('com.bildora://settings/payment')).status).toBe(200)
 })
 
-test('the home screen has its panels, and the attention list the entries of all rooms, the most urgent first', async () => {
+test('the home screen has its panels, and the attention list the entries of all features, the most urgent first', async () => {
   const { guest, api, person } = await testServer({
     features: [({ attention }) => { attention.push(() => [{ focusType: 'b', priority: 8 }, { focusType: 'a', priority: 1 }]) }],
   })

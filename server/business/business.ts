@@ -23,7 +23,7 @@ import { bannerIdOf, directoryTable, updateDirectoryEntry } from './directory'
 const cardLimit = 10_000
 
 /** Adds the routes for settings, taxes and payment account of a business. A workspace becomes a business when its owner describes it. */
-export function business({ route, db, takenOver, settings: server }: Server) {
+export function business({ route, db, takenOver, settings: options }: Server) {
   directoryTable(db)
   takenOver.push((guest, _, home) => {
     const { workspace } = db.get<{ workspace: number }>(sql`select workspace from user where id = ${guest}`)!
@@ -50,7 +50,7 @@ export function business({ route, db, takenOver, settings: server }: Server) {
       ...settings, id: settings && workspace, ownerId: ownersOf(db, workspace)[0], bannerId: bannerIdOf(db, workspace),
       merchantCurrency: currencyOf(db, workspace, user), owner: isOwner(db, workspace, user), role: roleOf(db, { workspace, user }),
       creditCardMax: cardLimit, stripeRateMsg: translate(language, 'trialPayments'), paypalRateMsg: translate(language, 'trialPayments'),
-      stripeFeesMsg: translate(language, 'trialFees'), leadsForm: server.contactTemplate,
+      stripeFeesMsg: translate(language, 'trialFees'), leadsForm: options.contactTemplate,
     }
   }
   route('GET showroomsettings', 'user', (ctx) => settingsOf(ctx, ctx.caller.workspace))

@@ -1,8 +1,7 @@
 import * as v from 'valibot'
 import { requiredNumber } from '../../model/record'
 import { sql, type Database } from '../core/database'
-import type { ServerCore } from '../core/server'
-import type { Server } from '../core/server'
+import type { Server, ServerCore } from '../core/server'
 import { isMember } from '../core/members'
 import { check, forbidden } from '../core/httpError'
 

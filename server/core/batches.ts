@@ -10,9 +10,9 @@ export async function inBatches(db: Database, next: () => boolean) {
 
 /** Returns rows in batches, so that other requests are answered in between: for await (const some of batchesOf(rows)) write(some) */
 export async function* batchesOf<Row>(rows: Row[]) {
-  const most = 500
-  for (let start = 0; start < rows.length; start += most) {
-    yield rows.slice(start, start + most)
+  const size = 500
+  for (let start = 0; start < rows.length; start += size) {
+    yield rows.slice(start, start + size)
     await new Promise(setImmediate)
   }
 }

@@ -1,16 +1,16 @@
 /**
- * Runs at most `most` tasks at once, and only one of each user. Other tasks wait, and users take turns:
+ * Runs at most `max` tasks at once, and only one of each user. Other tasks wait, and users take turns:
  *   const twoAtOnce = concurrencyLimit(2)
  *   await twoAtOnce(ctx.who, () => print(sheet))
  */
-export function concurrencyLimit(most: number) {
+export function concurrencyLimit(max: number) {
   const running = new Set<string>()
   /** Waiting tasks by user, in the order of their turns. */
   const waiting = new Map<string, (() => void)[]>()
 
   function startNext() {
     const who = [...waiting.keys()].find((one) => !running.has(one))
-    if (who === undefined || running.size >= most) return
+    if (who === undefined || running.size >= max) return
     running.add(who)
     waiting.get(who)!.shift()!()
   }
@@ -24,7 +24,7 @@ export function concurrencyLimit(most: number) {
   }
 
   return async <T>(who: string, work: () => T | Promise<T>) => {
-    if (running.size < most && !running.has(who)) running.add(who)
+    if (running.size < max && !running.has(who)) running.add(who)
     else await new Promise<void>((start) => { waiting.set(who, waiting.get(who) ?? []).get(who)!.push(start) })
     try {
       return await work()

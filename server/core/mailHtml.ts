@@ -4,7 +4,7 @@ interface Link { label?: string | null, address: string }
 
 const font = "16px/1.5 -apple-system, 'Segoe UI', Roboto, 'Helvetica Neue', Arial, sans-serif"
 
-interface Letter {
+interface Content {
   language: string
   /** The name of the sender, or what has happened. */
   title?: string
@@ -17,7 +17,7 @@ interface Letter {
 }
 
 /** Returns the HTML of a mail, with its link as a button. The styles are inline, since many mail programs ignore style sheets. */
-export const mailHtml = ({ language, title, body, link, end, others }: Letter) => html`<!doctype html>
+export const mailHtml = ({ language, title, body, link, end, others }: Content) => html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">

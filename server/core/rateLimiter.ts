@@ -9,20 +9,20 @@ export function rateLimiter(minutes = 1) {
   let tries = new Map<string, number>()
 
   /** Counts a try and returns false above the limit. Use count() to refuse the request instead. */
-  function allows(who: string, most: number) {
+  function allows(who: string, max: number) {
     const now = Math.floor(Date.now() / minutes / 60_000)
     if (now !== span) tries = new Map()
     span = now
     const number = (tries.get(who) ?? 0) + 1
-    if (number > most) return false
+    if (number > max) return false
     tries.set(who, number)
     return true
   }
 
   return {
     allows,
-    count(who: string, most: number) {
-      if (!allows(who, most)) throw new HttpError(429, 'tooMany')
+    count(who: string, max: number) {
+      if (!allows(who, max)) throw new HttpError(429, 'tooMany')
     },
     forget(who: string) {
       tries.set(who, (tries.get(who) ?? 1) - 1)

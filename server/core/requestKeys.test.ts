@@ -11,13 +11,13 @@ test('a repeated request creates only one record, also while the first request i
   const payments: Feature = (server) => {
     const payments = resource(server, 'deposit', { record: record({ amount: optionalNumber }) })
     payments.routes()
-    server.route('POST charge', 'user', async (api) => {
+    server.route('POST charge', 'user', async (ctx) => {
       await new Promise((done) => setTimeout(done, 20))
       if (card === 'refused') throw new HttpError(400, 'invalid', 'card')
       charged++
-      return () => payments.create(api, api.body)
+      return () => payments.create(ctx, ctx.body)
     })
-    server.route('GET deposits', 'user', (api) => payments.list(api).items.length)
+    server.route('GET deposits', 'user', (ctx) => payments.list(ctx).items.length)
   }
   const { guest } = await testServer({ features: [payments] })
   const [ann, bob] = [await guest(), await guest()]

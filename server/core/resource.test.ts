@@ -27,12 +27,12 @@ const notes: Feature = (server) => {
     parts: { walls: (stored, sent, wall) => ({ ...stored, [wall]: (sent as Record<string, unknown>)[wall] }) },
     remove: ({ old }) => (old.status === Status.Done ? { status: Status.Deleted } : undefined),
   })
-  route('GET memos', 'clients', (api) => notes.lists(api, {
+  route('GET memos', 'clients', (ctx) => notes.lists(ctx, {
     tabs: { focus: sql`stars > 4`, all: sql`1` }, deleted: Status.Deleted, order: sql`found`,
   }))
-  route('GET stars', 'clients', (api) => notes.sums(api, { where: sql`stars > 1`, by: sql`status`, of: { stars: sql`stars`, memos: sql`1` } }))
+  route('GET stars', 'clients', (ctx) => notes.sums(ctx, { where: sql`stars > 1`, by: sql`status`, of: { stars: sql`stars`, memos: sql`1` } }))
   notes.routes()
-  route('POST memo/:id/share', 'anyone', (api) => notes.share(api, api.params.id))
+  route('POST memo/:id/share', 'anyone', (ctx) => notes.share(ctx, ctx.params.id))
 }
 
 /** Creates the table of an earlier version, which lacks some columns. */
@@ -148,7 +148,7 @@ test('the right to a record can depend on its type, and the link of one record c
       right: { column: 'kind', sections: { 1: 'estimates', 2: 'invoices', 3: 'jobs' } },
     })
     papers.routes()
-    server.route('GET papers', 'anyone', (api) => papers.list(api).items.map(({ kind }) => kind))
+    server.route('GET papers', 'anyone', (ctx) => papers.list(ctx).items.map(({ kind }) => kind))
     server.links.push((shareId) => (links.includes(shareId) ? { paper: [2] } : undefined))
   }
   const { person, employ, api: visitor } = await testServer({ features: [papers] })

@@ -42,7 +42,7 @@ export function documentUploads({ db, documents, uploads }: Server) {
       if (project.isFrozen && project.signContractor?.scrubId) throw outdated('documentSent')
       return { id: project.id, workspace: documents.workspaceOf(project.id) }
     },
-    drawn(_ask, record, signContractor) {
+    drawn(_ctx, record, signContractor) {
       documents.put(record, { signContractor })
       noteEvent(db, record, DocumentEvent.ContractorSigned)
     },
@@ -61,7 +61,7 @@ export function documentUploads({ db, documents, uploads }: Server) {
       if (!project.isFrozen || !isSignable(project)) throw forbidden()
       return { id: project.id, workspace: documents.workspaceOf(project.id) }
     },
-    drawn(_ask, record, signClient) {
+    drawn(_ctx, record, signClient) {
       documents.put(record, { signClient })
       noteEvent(db, record, DocumentEvent.ClientSigned)
     },

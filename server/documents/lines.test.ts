@@ -76,8 +76,8 @@ test('quantities are typed in the unit of the line, and billed in whole pieces',
 test('amounts and quantities have the same limits as the input fields', async () => {
   const { ann, id } = await estimate()
   const status = async (line: object) => (await ann.api(`POST shoppingitem?projectId=${id}`, line)).status
-  const [most, maxPieces] = [{ customPrice: 99_999_999.99 }, { customQuantity: 99_999_999.9999 }]
-  expect([await status(most), await status(maxPieces)]).toEqual([200, 200])
+  const [maxPrice, maxPieces] = [{ customPrice: 99_999_999.99 }, { customQuantity: 99_999_999.9999 }]
+  expect([await status(maxPrice), await status(maxPieces)]).toEqual([200, 200])
   const tooMuch = [{ customPrice: 1e8 }, { customPrice: '-1e8' }, { inputQuantity: 1e8 }, { order: 1e17 }]
   for (const more of tooMuch) expect(await status(more)).toBe(400)
   expect((await ann.api(`POST payment/${id}`, { amount: 1e8, paymentType: 'cash' })).status).toBe(400)

@@ -63,7 +63,7 @@ export function sending(server: Server) {
     return { url }
   })
   on(ShareAction.GetPermalink, (ctx, project) => (project.shareId ? { url: pageLink(server, ctx, pageOf(ctx, project)) } : {}))
-  on(ShareAction.Print, (_ask, project) => {
+  on(ShareAction.Print, (_ctx, project) => {
     freezeSent(server, project, ProjectStatus.Pending)
     noteEvent(db, project.id, DocumentEvent.Printed)
   })
@@ -89,7 +89,7 @@ export function sending(server: Server) {
     send(ctx, project, DocumentEvent.SentBySms, phone, !!updateEmailPhone && !!phone && { tel1: phone })
     return { url }
   })
-  on(ShareAction.EmailWithValidation, (_ask, _project, { email }) => {
+  on(ShareAction.EmailWithValidation, (_ctx, _project, { email }) => {
     const addresses = addressesIn(email)
     if (!addresses.length || !addresses.every(emailValidator.isValid)) throw new HttpError(400, 'badEmail')
     return { suggestions: addresses.length === 1 ? likelyAddresses(addresses[0]) : [] }

@@ -8,7 +8,7 @@ export function focus({ route, db, attention }: Server) {
   db.run(sql`create table if not exists opened (
     user integer not null references user, focusType text not null, id text not null, date text, primary key (user, focusType, id))`)
 
-  route('GET focus', 'user', (ctx) => ({ items: attention.flatMap((room) => room(ctx)).sort((a, b) => a.priority - b.priority) }))
+  route('GET focus', 'user', (ctx) => ({ items: attention.flatMap((entriesOf) => entriesOf(ctx)).sort((a, b) => a.priority - b.priority) }))
 
   const entry = v.object({ focusType: v.string(), id: v.nullish(v.union([v.string(), v.number()]), ''), date: v.nullish(v.string()) })
   route('PUT focus', 'anyone', ({ caller, body }) => {

@@ -89,11 +89,11 @@ interface Writer extends Pick<RequestContext, 'language'> {
 }
 
 /** How many mails and text messages an account may send in an hour, in all and to one address. Guests are counted by their IP address. */
-const [most, maxToOne] = [300, 30]
+const [maxMails, maxToOne] = [300, 30]
 
 export function countMail(core: ServerCore, { who }: Pick<RequestContext, 'who'>, to: string) {
   core.mails.count(`${who} ${to.toLowerCase()}`, maxToOne)
-  core.mails.count(who, most)
+  core.mails.count(who, maxMails)
 }
 
 /** Returns the addresses in the email field of a client or a message, separated by commas or semicolons. */
@@ -103,20 +103,20 @@ export const addressesIn = (text?: string | null) => (text ?? '').split(/[;,]/).
 export function mailToClient(core: ServerCore, ctx: Writer, ...mails: Mail[]) {
   const { db, settings } = core
   const { who, caller: { user, workspace } } = ctx
-  const letters = mails.flatMap(({ email, ...mail }) => {
+  const messages = mails.flatMap(({ email, ...mail }) => {
     const addresses = addressesIn(email)
     if (!addresses.length || !addresses.every(emailValidator.isValid)) throw new HttpError(400, 'badEmail')
     return addresses.map((to) => ({ to, ...mail }))
   })
-  const closed = letters.find(({ to }) => refusesMails(db, workspace, to))
+  const closed = messages.find(({ to }) => refusesMails(db, workspace, to))
   if (closed) throw new HttpError(400, 'refusesMails', closed.to)
-  if (who) for (const { to } of letters) countMail(core, { who }, to)
+  if (who) for (const { to } of messages) countMail(core, { who }, to)
 
   const from = senderName(db, ctx.caller) || undefined
   const account = db.get<{ email: string | null }>(sql`select email from user where id = ${user}`)
   const business = businessIn(db, workspace)
   const ownAddress = [business?.email, account?.email].find(emailValidator.isValid)
-  for (const { to, subject, body, path, urlLabel, language = ctx.language, replyTo = ownAddress } of letters) {
+  for (const { to, subject, body, path, urlLabel, language = ctx.language, replyTo = ownAddress } of messages) {
     const colon = language === 'fr' ? '\u00a0:' : ':'
     const address = (path: string) => pageLink(core, { ...ctx, language }, path)
     const id = newSecret()

@@ -94,8 +94,8 @@ test('members with the right "User" see records that were given to them or their
 
   expect(await seen()).toEqual([jobs[1], jobs[0]])
   expect((await kim.api(`GET project/${jobs[2]}`)).status).toBe(403)
-  const { data: server } = await owner.api('POST project', { typeId: 3, name: 'House' })
-  await owner.api(`PUT project/${jobs[0]}`, { parentProjectId: server.id })
+  const { data: project } = await owner.api('POST project', { typeId: 3, name: 'House' })
+  await owner.api(`PUT project/${jobs[0]}`, { parentProjectId: project.id })
   expect((await kim.api(`PUT project/${jobs[0]}`, { parentProjectId: null })).status).toBe(403)
   const { data: shown } = await kim.api(`GET client/${client.id}`)
   expect(shown).toMatchObject({ name: 'Adaeze Okafor', tel1: '514 555-0100' })

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import { label, language, res, useFirstTexts, useLanguage, withTexts } from './texts'
 
-test('app bar and menu have their texts first; the next module also loads the texts of all rooms', async () => {
+test('app bar and menu have their texts first; the next module also loads the texts of all features', async () => {
   vi.stubGlobal('window', { firstTexts: { language: 'es', texts: Promise.resolve({ MENU: 'Menú' }) } })
   const ask = vi.fn(async () => Response.json({ 'MENU': 'Menú', 'QV.YES': 'Sí' }))
   vi.stubGlobal('fetch', ask)
   await useFirstTexts('es')
   expect([language.value, res('MENU'), res('QV.YES'), ask.mock.calls.length]).toEqual(['es', 'Menú', '', 0])
-  const rooms = [withTexts(async () => 'one'), withTexts(async () => 'other')]
-  expect([await Promise.all(rooms), res('QV.YES'), ask.mock.calls.length]).toEqual([['one', 'other'], 'Sí', 1])
+  const modules = [withTexts(async () => 'one'), withTexts(async () => 'other')]
+  expect([await Promise.all(modules), res('QV.YES'), ask.mock.calls.length]).toEqual([['one', 'other'], 'Sí', 1])
 })
 
 test('the language requested last is shown, even if another one arrives later', async () => {
@@ -28,7 +28,7 @@ test('the language requested last is shown, even if another one arrives later', 
   expect(label('QV.YES')).toBe('fr\u00a0:')
 })
 
-test('the first screen of a client waits only for its own texts; later modules wait for those of all rooms', async () => {
+test('the first screen of a client waits only for its own texts; later modules wait for those of all features', async () => {
   vi.resetModules()
   const page = await import('./texts')
   vi.stubGlobal('window', { firstTexts: { language: 'en', texts: Promise.resolve({ ACCEPT: 'Accept' }), holdScreen: true } })

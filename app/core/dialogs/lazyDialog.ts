@@ -4,8 +4,8 @@ import { askDialog } from './dialogs'
 import { showError } from './errors'
 import { underWait } from './waits'
 
-/** Like `askDialog`, for a view that is loaded on first use: askLateDialog(() => import('./Notes.vue'), { title }) */
-export async function askLateDialog<Answer>(load: () => Promise<{ default: Component }>, request: Parameters<typeof askDialog>[1]) {
+/** Like `askDialog`, for a view that is loaded on first use: askLazyDialog(() => import('./Notes.vue'), { title }) */
+export async function askLazyDialog<Answer>(load: () => Promise<{ default: Component }>, request: Parameters<typeof askDialog>[1]) {
   try {
     const { default: view } = await underWait(() => withTexts(load))
     return await askDialog<Answer>(view, request)
