@@ -48,7 +48,7 @@ export function business({ route, db, takenOver, settings: options }: Server) {
     const settings = read<BusinessSettings>(workspace, 'business')
     return {
       ...settings, id: settings && workspace, ownerId: ownersOf(db, workspace)[0], bannerId: bannerIdOf(db, workspace),
-      merchantCurrency: currencyOf(db, workspace, user), owner: isOwner(db, workspace, user), role: roleOf(db, { workspace, user }),
+      merchantCurrency: currencyOf(db, workspace), owner: isOwner(db, workspace, user), role: roleOf(db, { workspace, user }),
       creditCardMax: cardLimit, stripeRateMsg: translate(language, 'trialPayments'), paypalRateMsg: translate(language, 'trialPayments'),
       stripeFeesMsg: translate(language, 'trialFees'), leadsForm: options.contactTemplate,
     }

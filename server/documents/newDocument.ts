@@ -180,7 +180,7 @@ export function startOf({ db }: Server, caller: Caller, typeId?: ProjectType) {
   return {
     tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined,
     template: template && styleTemplate(template), ...contract,
-    currency: currencyOf(db, caller.workspace, caller.user),
+    currency: currencyOf(db, caller.workspace),
   }
 }
 
