@@ -14,6 +14,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
   const logs = async (): Promise<WorkLog[]> => (await api('GET worklog')).data.items
   let last = seed * 7919
   const random = () => (last = (last * 48_271) % 2_147_483_647) / 2_147_483_647
+  const anyOf = <T>(choices: T[]) => choices[Math.floor(random() * choices.length)]
 
   const [worked, paid, pressed] = [[0, 0, 0], [0, 0, 0], [] as string[]]
   for (const day of worked.keys()) {
@@ -22,7 +23,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
     let [since, free] = [0, evening - 10 * hour]
     for (let now = free + hour; since || now < evening; now += Math.ceil(random() * 180) * minute) {
       vi.setSystemTime(now)
-      const timer = (await logs()).find(({ endDate }) => !endDate)
+      // Members who change to another service have several paused timers.
+      const timers = (await logs()).filter(({ endDate }) => !endDate)
+      const timer = timers.find(({ lastPauseDate }) => !lastPauseDate) ?? anyOf(timers)
       const choice = random()
       const press = (button: string, address: string, fields: object) => {
         pressed.push(`${text(now)} ${button} ${JSON.stringify(fields)}`)
@@ -30,16 +33,15 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
       }
       const change = (button: string, fields: WorkLog) =>
         press(button, `PUT worklog/${timer!.id}?modified=${Object.keys(fields).join('|')}`, fields)
-      const clockIn = (start: number) =>
-        press('Clock-in', 'POST worklog', { startDate: text(start), productMappingId: services[Math.floor(random() * services.length)] })
+      const clockIn = (start: number, productMappingId: unknown) => press('Clock-in', 'POST worklog', { startDate: text(start), productMappingId })
 
       if (!since) {
         // Members can press the button too late, and enter when they began. They may not have paused at all.
         since = [now, free, now - Math.floor((now - free) / 2 / minute) * minute][Math.floor(choice * 3)]
         const pauseDurationSec = (timer?.pauseDurationSec ?? 0) + (since - Date.parse(String(timer?.lastPauseDate))) / 1000
-        await (timer && random() < 0.5 ? change('Resume', { pauseDurationSec, lastPauseDate: null }) : clockIn(since))
+        await (timer && random() < 0.5 ? change('Resume', { pauseDurationSec, lastPauseDate: null }) : clockIn(since, anyOf(services)))
       } else if (choice < 0.3 && now < evening) {
-        await clockIn(now)
+        await clockIn(now, anyOf([undefined, timer!.productMappingId]))
       } else {
         const durationSec = (now - Date.parse(String(timer!.startDate))) / 1000 - (timer!.pauseDurationSec ?? 0)
         await (choice < 0.7 ? change('Pause', { lastPauseDate: text(now) }) : change('Clock-out', { durationSec }))
@@ -48,8 +50,10 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
       }
     }
   }
-  // The next clock-in ends a timer that is still paused.
-  await api('POST worklog', { startDate: text(Date.now() + 12 * hour) })
-  for (const { startDate, durationSec } of await logs()) if (durationSec) paid[new Date(startDate!).getUTCDate() - 2] += durationSec
+  for (const { startDate, lastPauseDate, pauseDurationSec, durationSec } of await logs()) {
+    // Some timers are still paused.
+    const workedSec = durationSec ?? (Date.parse(String(lastPauseDate)) - Date.parse(String(startDate))) / 1000 - (pauseDurationSec ?? 0)
+    paid[new Date(startDate!).getUTCDate() - 2] += workedSec
+  }
   expect(paid, pressed.join('\n')).toEqual(worked)
 })
