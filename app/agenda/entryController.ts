@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
 import { longestSpan, RepeatFrequency, type AgendaItem } from '../../model/agenda'
 import { addDays, diffSec, isValid } from '../../model/dates/dates'
@@ -28,8 +28,11 @@ export interface EntryRequest {
   entry: CalendarEntry
   isAgenda: boolean
   options?: EntryOptions
-  /** Both show their errors themselves. `save` may return the stored entry; `remove` returns false if the user cancels. */
-  save: (entry: CalendarEntry, silent: boolean) => unknown
+  /**
+   * Both show their errors themselves. `seen` is the entry as the user saw it before the edit. `save` may return the stored entry; `remove`
+   * returns false if the user cancels.
+   */
+  save: (entry: CalendarEntry, seen: CalendarEntry, silent: boolean) => unknown
   remove: (entry: CalendarEntry) => unknown
   /** Loads the entry as it is stored now. */
   read?: (entry: CalendarEntry) => Promise<CalendarEntry | undefined>
@@ -61,20 +64,21 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   const profile = getUserProfile()
   const now = useNow(15_000)
   const entry = reactive(complete(given, isAgenda)) as CalendarEntry
-  const before = ref(JSON.stringify(entry))
-  /** The entry as it is stored, without the defaults of the form. */
-  let known = given
+  /** The entry as the user saw it before the edit; `before` returns it with the defaults of the form. */
+  let seen = given
+  const before = () => complete(seen, isAgenda)
+  const edits = () => changedPart(before(), entry)
   const isReadOnly = !!entry.deleted || !isEditable(isAgenda ? profile.agenda : profile.timesheet, entry, authPersistence.getUserId())
 
   /** Somebody else may have changed the entry meanwhile. Unsaved edits are kept. */
   on('seen-again', async () => {
     const found = entry.id && await read?.(entry).catch(() => undefined)
     if (!found) return
-    known = found
-    const now = complete(found, isAgenda)
-    const typed = changedPart(JSON.parse(before.value) as CalendarEntry, entry)
-    before.value = JSON.stringify({ ...entry, ...now })
-    Object.assign(entry, now, typed)
+    const typed = edits()
+    // The server compares comment and status with what the user saw before changing them.
+    const { comment, status } = seen
+    seen = { ...seen, ...found, ...'comment' in typed && { comment }, ...'status' in typed && { status } }
+    Object.assign(entry, before(), typed)
   })
 
   /** What the main button does. A timer that was given an end counts as finished. */
@@ -92,13 +96,12 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   /** Saves the entry and returns it. Returns undefined if that fails; the form then keeps everything that was typed. */
   async function store(silent = !!options.readOnlyClient, change?: (timer: CalendarEntry) => void) {
     // The defaults of a stored appointment aren't sent: a colleague may have assigned or repeated it meanwhile.
-    const sent = deepClone(isAgenda && entry.id ? { ...known, ...changedPart(JSON.parse(before.value), entry) } : entry)
+    const sent = deepClone(isAgenda && entry.id ? { ...seen, ...edits() } : entry)
     try {
       if (!isAgenda && entry.id && !hasEnd(entry)) {
-        await underWait(() => refreshTimer(sent, JSON.parse(before.value), change)).catch(handleError)
+        await underWait(() => refreshTimer(sent, before(), change)).catch(handleError)
       }
-      const saved = await save(sent, silent) as CalendarEntry | undefined
-      return { ...sent, ...saved?.id && { id: saved.id, comment: saved.comment ?? sent.comment } }
+      return { ...sent, ...await save(sent, seen, silent) as CalendarEntry | undefined }
     } catch {
       return undefined // The error has been shown already.
     }
@@ -115,9 +118,8 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   async function keep() {
     const stored = await store(true)
     if (!stored) return undefined
-    Object.assign(entry, { id: stored.id, comment: stored.comment })
-    before.value = JSON.stringify(entry)
-    known = stored
+    seen = stored
+    Object.assign(entry, before())
     return stored
   }
 
@@ -136,8 +138,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   }
   /** Hours belong to one member, not to a team. Clearing the rate loads that of the new member. */
   const members = memberMenu(isAgenda ? { profileCode: 'agenda' } : { profileCode: 'timesheet', usersOnly: true }, () => entry, ({ userId }) => {
-    const stored = JSON.parse(before.value) as CalendarEntry
-    const rate = isSameId(userId, stored.impersonateUserId) ? stored.rate : null
+    const rate = isSameId(userId, before().impersonateUserId) ? seen.rate : null
     Object.assign(entry, { assignee: userId, impersonateUserId: userId, rate })
   })
   /** Returns the member for a record made from this entry. If the entry belongs to a team, that is the user. */
@@ -212,7 +213,7 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   return reactive({
     entry, members, isAgenda, options, now, isReadOnly, mainAction, canSave, more, act, keep, sendScheduleLink,
     // A new entry always counts as changed: the user may believe that the timer is running, or that the appointment is made.
-    isChanged: () => !isReadOnly && (!entry.id || JSON.stringify(entry) !== before.value),
+    isChanged: () => !isReadOnly && (!entry.id || Object.keys(edits()).length > 0),
     canPause: () => mainAction.value === 'stop',
     pause: () => storeAndClose(true, pause),
   })

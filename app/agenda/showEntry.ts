@@ -1,7 +1,7 @@
 import { AgendaStatus, type AgendaItem } from '../../model/agenda'
 import type { FocusItem } from '../../model/focus'
 import type { WorkLog } from '../../model/timesheet'
-import { agendaService, seenOf } from '../calendar/agendaService'
+import { agendaService } from '../calendar/agendaService'
 import type { CalendarEntry } from '../calendar/calendarView'
 import { clientService } from '../client/clientService'
 import { analyticsService } from '../core/device/analytics'
@@ -27,7 +27,7 @@ const show = (title: TextKey, request: EntryRequest) =>
 export function showWorkLog({ workLog, options, save, delete: remove, read }: Events['show-work-log']) {
   show('TS.WORKLOG', {
     entry: workLog as CalendarEntry, isAgenda: false, options,
-    save: (log, silent) => save?.(log as WorkLog, silent), remove: (log) => remove?.(log as WorkLog),
+    save: (log, seen) => save?.(log as WorkLog, seen as WorkLog), remove: (log) => remove?.(log as WorkLog),
     read: async (log) => await read?.(log as WorkLog) as CalendarEntry | undefined,
   })
 }
@@ -35,19 +35,15 @@ export function showWorkLog({ workLog, options, save, delete: remove, read }: Ev
 /** Opens an appointment in the popup. Callers pass their own `save` and `delete`, or hear of the result by `onSaved` and `onDeleted`. */
 export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSerie, deleteJob, ...own }: Events['show-agenda-event']) {
   const create = recordOnce(agendaService.postAgenda, agendaService.updateAgenda)
-  let stored = agenda
-
-  const store = (item: AgendaItem) => underWait(() => (item.id ? agendaService.updateAgenda(item, stored) : create(item)))
+  const store = (item: AgendaItem, seen: AgendaItem) => underWait(() => (item.id ? agendaService.updateAgenda(item, seen) : create(item)))
   /** Saves again if somebody else has changed the status meanwhile. Their status stays, unless the user decides to change it. */
-  async function goOnFrom(failure: unknown, item: AgendaItem) {
+  async function goOnFrom(failure: unknown, item: AgendaItem, seen: AgendaItem) {
     const status = statusMeanwhile(failure)
     if (status === undefined) throw failure
-    stored = { ...stored, status }
-    return store(await changeAllTheSame(status, 'AGSTATUS') ? item : { ...item, status })
+    return store(await changeAllTheSame(status, 'AGSTATUS') ? item : { ...item, status }, { ...seen, status })
   }
-  async function save(item: AgendaItem, silent?: boolean) {
-    const saved = await store(item).catch((failure) => goOnFrom(failure, item)).catch(handleError)
-    stored = saved
+  async function save(item: AgendaItem, seen: AgendaItem, silent?: boolean) {
+    const saved = await store(item, seen).catch((failure) => goOnFrom(failure, item, seen)).catch(handleError)
     onSaved?.(saved)
     // Clients aren't told about an appointment that is canceled or still has no time.
     if (!silent && saved.clientId && ![Canceled, ToSchedule].includes(saved.status!)) offer(saved)
@@ -62,11 +58,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
     }
   }
 
-  async function read(item: AgendaItem) {
-    const found = await agendaService.getAgendaItem(item.id!)
-    stored = seenOf(found, stored, item)
-    return found
-  }
+  const read = ({ id }: AgendaItem) => agendaService.getAgendaItem(id!)
 
   async function remove(item: AgendaItem) {
     const isKnown = deleteSerie !== undefined || deleteJob !== undefined
@@ -79,7 +71,8 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   analyticsService.sendEvent('show-agenda-event')
   show('AG.EVENT', {
     entry: agenda as CalendarEntry, isAgenda: true, options,
-    save: (item, silent) => (own.save ?? save)(item as AgendaItem, silent), remove: (item) => (own.delete ?? remove)(item as AgendaItem),
+    save: (item, seen, silent) => (own.save ?? save)(item as AgendaItem, seen as AgendaItem, silent),
+    remove: (item) => (own.delete ?? remove)(item as AgendaItem),
     read: async (item) => await (own.read ?? read)(item as AgendaItem) as CalendarEntry | undefined,
   })
 }

@@ -25,32 +25,20 @@ export interface AgendaQuery {
 export const writtenFor = ({ impersonateUserId, userId }: { impersonateUserId?: Id | null, userId?: Id | null }) =>
   ({ impersonateUserId: impersonateUserId || userId || undefined })
 
-interface Shared { comment?: string | null, status?: unknown }
-
-/** An entry as it was last sent, by its state before the edit. If the response was lost, the server may have saved it. */
-const sent = new WeakMap<object, Shared>()
+/** The fields that were sent since the user saw an entry. If a response was lost, the server may have saved them: they are sent again. */
+const sent = new WeakMap<object, string[]>()
 
 /**
- * Returns body and query of the request that saves an entry. `modified` names the changed fields: the server keeps all others, such as a
- * time that the client has booked meanwhile. If somebody else has changed the comment, the server keeps both texts.
+ * Returns body and query of the request that saves an entry; `seen` is the entry as the user saw it before the edit. `modified` names the
+ * changed fields: the server keeps all others, such as a time that the client has booked meanwhile. If somebody else has changed the
+ * comment, the server keeps both texts.
  */
-export function entryChange<T extends Shared>(entry: T, before?: T) {
-  if (!before) return { body: entry, query: {} }
-  const last = sent.get(before) as T | undefined
-  sent.set(before, { ...entry })
-  const modified = new Set([before, last ?? before].flatMap((known) => changedFields(known, entry)))
-  return {
-    body: { ...entry, seenComment: before.comment ?? '', sentComment: last && (last.comment ?? '') },
-    query: { modified: [...modified].join('|') },
-  }
+export function entryChange<T extends { comment?: string | null }>(entry: T, seen?: T) {
+  if (!seen) return { body: entry, query: {} }
+  const modified = [...new Set([...changedFields(seen, entry), ...sent.get(seen) ?? []])]
+  sent.set(seen, modified)
+  return { body: { ...entry, seenComment: seen.comment ?? '' }, query: { modified: modified.join('|') } }
 }
-
-/** Returns what the user saw of an entry that was loaded again: the new values, or the old ones where they were already editing. */
-export const seenOf = <T extends Shared>(found: T, before: T, edited: T): T => ({
-  ...found,
-  comment: edited.comment === before.comment ? found.comment : before.comment,
-  status: edited.status === before.status ? found.status : before.status,
-})
 
 export const agendaService = {
   getAgenda: async (query: AgendaQuery) => (await http.get<AgendaAnswer>('agenda', query)) ?? { items: [] },
@@ -60,9 +48,9 @@ export const agendaService = {
     analyticsService.sendEvent('create_agenda')
     return http.post<AgendaItem>('agenda', item, { ...writtenFor(item), requestKey })
   },
-  updateAgenda(item: AgendaItem, before?: AgendaItem) {
-    const { body, query } = entryChange(item, before)
-    return http.put<AgendaItem>(`agenda/${item.id}`, body, { ...writtenFor(item), ...query, seenStatus: before?.status })
+  updateAgenda(item: AgendaItem, seen?: AgendaItem) {
+    const { body, query } = entryChange(item, seen)
+    return http.put<AgendaItem>(`agenda/${item.id}`, body, { ...writtenFor(item), ...query, seenStatus: seen?.status })
   },
   /** `serie` deletes the whole series, `deleteJob` also the job. */
   deleteAgenda: (item: AgendaItem, serie?: boolean, deleteJob?: boolean) =>

@@ -12,7 +12,8 @@ export interface EntryOptions {
 /** `save` and `delete` return promises: the popup closes once they have succeeded. */
 interface Edited<T> {
   options?: EntryOptions
-  save?: (entry: T, silent?: boolean) => unknown
+  /** `seen` is the entry as the user saw it before the edit. */
+  save?: (entry: T, seen?: T, silent?: boolean) => unknown
   delete?: (entry: T) => unknown
   /** Loads the entry as it is stored now. */
   read?: (entry: T) => Promise<T | undefined>

@@ -30,8 +30,8 @@ export const timesheetService = {
     analyticsService.sendEvent('create_worklog')
     return http.post<WorkLog>('worklog', log, { ...writtenFor(log), requestKey })
   },
-  updateWorkLog(log: WorkLog, before?: WorkLog) {
-    const { body, query } = entryChange(log, before)
+  updateWorkLog(log: WorkLog, seen?: WorkLog) {
+    const { body, query } = entryChange(log, seen)
     return http.put<WorkLog>(`worklog/${log.id}`, body, { ...writtenFor(log), ...query })
   },
   deleteWorkLog: (log: WorkLog) => http.delete(`worklog/${log.id}`, undefined, writtenFor(log)),

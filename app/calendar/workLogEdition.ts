@@ -5,7 +5,6 @@ import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, type Events } from '../core/events'
 import { recordOnce } from '../core/records/createOnce'
-import { seenOf } from './agendaService'
 import './calendarEvents'
 import type { NewEntryRequest } from './calendarView'
 import { timesheetService } from './timesheetService'
@@ -39,20 +38,15 @@ export function newWorkLog(workLog: WorkLog, done?: (edited: WorkLog) => unknown
 
 /** Opens stored hours in the popup. */
 function workLogEdition(log: WorkLog, options?: Options) {
-  let stored = log
-  const change = (request: (edited: WorkLog) => Promise<unknown>) => async (edited: WorkLog) => {
+  const change = (request: (edited: WorkLog, seen?: WorkLog) => Promise<unknown>) => async (edited: WorkLog, seen?: WorkLog) => {
     if (!edited.id) return
-    await underWait(() => request(edited)).catch(handleError)
+    await underWait(() => request(edited, seen)).catch(handleError)
     changed()
   }
   broadcast('show-work-log', {
     workLog: deepClone(log), options,
-    save: change((edited) => timesheetService.updateWorkLog(edited, stored)), delete: change(timesheetService.deleteWorkLog),
-    async read(edited) {
-      const [found] = await timesheetService.getWorkLog({ workLogId: edited.id! })
-      if (found) stored = seenOf(found, stored, edited)
-      return found
-    },
+    save: change(timesheetService.updateWorkLog), delete: change(timesheetService.deleteWorkLog),
+    read: async ({ id }) => (await timesheetService.getWorkLog({ workLogId: id! })).at(0),
   })
 }
 

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { text } from '../../model/record'
 import { check } from './httpError'
 
-const written = v.object({ comment: text(8192), seenComment: text(8192), sentComment: text(8192) })
+const written = v.object({ comment: text(8192), seenComment: text(8192) })
 type Comment = v.InferOutput<typeof written>['comment']
 
 const linesOf = (text: Comment) => (text ? text.split('\n') : [])
@@ -25,11 +25,10 @@ export function joined(stored: Comment, added: Comment, seen?: Comment) {
 
 /**
  * Keeps both texts when two users change the same comment at the same time. `seenComment` in the request is the text that the sender had
- * read: if the stored text is another one, the new text is added to it. `sentComment` is the sender's last text if its response was lost.
+ * read: if the stored text is another one, the new text is added to it.
  */
 export function joinedComment(body: unknown, stored: { comment?: Comment } = {}) {
-  const { comment, seenComment, sentComment } = check(written, body)
-  const isRead = typeof seenComment !== 'string' || [seenComment, sentComment].includes(stored.comment ?? '')
-  const both = isRead ? {} : { comment: joined(stored.comment, comment, seenComment) }
-  return { ...body as object, seenComment: undefined, sentComment: undefined, ...both }
+  const { comment, seenComment } = check(written, body)
+  const isRead = typeof seenComment !== 'string' || seenComment === (stored.comment ?? '')
+  return { ...body as object, seenComment: undefined, ...!isRead && { comment: joined(stored.comment, comment, seenComment) } }
 }
