@@ -12,6 +12,19 @@ export const hasComma = () => language.value === 'fr' || ofDevice === ','
 /** Returns whether a key starts the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
+/** Matches a number whose thousands are separated, with or without decimals: 1,250 or 1.250.000 or 1 250,75 */
+const grouped = /^(-?[1-9]\d{0,2}([., ])\d{3}(?:\2\d{3})*)([.,]\d*)?$/
+
+/**
+ * Returns a number with a decimal point and no other signs: 1,250.50 becomes 1250.50, and 450,50 becomes 450.50. A single sign before three
+ * digits, as in 1,250 or 1.250, starts the decimals if isDecimalKey(), or else separates thousands. Any other text stays as it is.
+ */
+export function plainNumber(text: string) {
+  const [, whole, sign, decimals = ''] = grouped.exec(text) ?? []
+  const isGrouped = whole && (decimals || whole.split(sign).length > 2 || !isDecimalKey(sign))
+  return (isGrouped ? whole.replaceAll(sign, '') + decimals : text).replace(/^(-?\d*),(\d*)$/, '$1.$2')
+}
+
 /** A point that separates thousands, as what follows the number shows: 1.250,- and 1.250 € */
 const groupPoint = /(?<=(?<![\d.,])[1-9]\d{0,2})\.(?=\d{3}(,(?!\d)|\s?€))/g
 
@@ -24,17 +37,8 @@ export function withoutGroupSpaces(text: string) {
   return text.replace(/(?<=\d)[ \u00a0\u2009\u202f](?=\d{3}(?![\d/]))/g, (sign) => (isPlain && sign === ' ' ? sign : ''))
 }
 
-/**
- * Returns a text whose numbers have a decimal point: 450,50 becomes 450.50, and if hasComma(), 1,250 becomes 1.250, else it means 1250.
- * If a number has both signs, the last one starts the decimals: 1.234,50. A sign that occurs twice separates thousands: 1.250.000.
- * A point or comma after the last digit belongs to the copied sentence, not to the number.
- */
-export const withPoint = (text: string) => withoutGroupSpaces(text).replace(groupPoint, '').replace(/[\d.,]*\d/g, (number) => {
-  if (/\..*,/.test(number) || /^\d{1,3}(\.\d{3}){2,}$/.test(number)) return number.replaceAll('.', '').replace(',', '.')
-  if (number.includes('.') || /^\d{1,3}(,\d{3}){2,}$/.test(number)) return number
-  if (/,\d{1,2}$/.test(number)) return number.replace(/,(?=\d+$)/, '.')
-  return hasComma() || /^(0,\d+|\d+,\d{4,})$/.test(number) ? number.replace(',', '.') : number
-})
+/** Returns a text with all its numbers as plainNumber(). A point or comma after the last digit belongs to the copied sentence. */
+export const withPoint = (text: string) => withoutGroupSpaces(text).replace(groupPoint, '').replace(/[\d.,]*\d/g, plainNumber)
 
 /**
  * Returns the number in a text: null if there is none, undefined if there are several, as in 5'-6", 5½ or 100/4. Thousands may also be
