@@ -14,6 +14,8 @@ export const meterToFoot = (meters: number) => roundFoot(meters * (1 / footToMet
 export const footToMeter = (feet: number) => roundFoot(feet) * footToMeterConst
 export const meterToInch = (meters: number) => roundInch(meters * (1 / footToMeterConst * 12))
 export const inchToMeter = (inches: number) => roundInch(inches) * (footToMeterConst / 12)
+export const meterToYard = (meters: number) => meterToFoot(meters) / 3
+export const yardToMeter = (yards: number) => footToMeter(yards * 3)
 export const meterToCm = (meters: number) => meters * 100
 export const cmToMeter = (cm: number) => cm / 100
 export const meterToMm = (meters: number) => meters * 1000

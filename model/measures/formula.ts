@@ -124,11 +124,13 @@ function group<T>(items: T[], begins: (item: T) => boolean) {
 /** Splits a formula into terms that are added. A term has quantities that are multiplied, a quantity has parts that make up one length. */
 export function parse(formula: string, context: FormulaUnit): Part[][][] {
   const category = categoryOf(context)
+  // The sides of square feet are in feet.
+  const unit = (context.unit ?? '').replace(/[23]$/, '')
   const terms = group(readParts(formula, category), ({ operator }) => operator === '+' || operator === '-')
   return terms.map((term) => {
     const readsInches = category === 'length' && !term.some((part) => part.unit)
     const quantities = group(term, ({ operator }) => !!operator)
-    for (const quantity of quantities) fillIn(quantity, context.unit ?? '', readsInches)
+    for (const quantity of quantities) fillIn(quantity, unit, readsInches)
     return quantities
   })
 }

@@ -19,7 +19,10 @@ test.each<[string, LengthFormat, number]>([
 
 test('formulas can be typed into a field for lengths', () => {
   expect(textToLength("5' 6 1/2", feet)).toBe(1.6891)
-  expect(["10' * 12'", '10 by 12'].map((text) => textToLength(text, { unit: 'ft2', category: 'area' }))).toEqual([11.14836, 11.14836])
+  expect(["5'-6", '5’-6', "12'-6'", '2 yards', '2 verges'].map((text) => textToLength(text, feet))).toEqual([1.6764, 1.6764, 1.8288, 1.8288, 1.8288])
+  const area: LengthFormat = { unit: 'ft2', category: 'area' }
+  expect(["10' * 12'", '10 by 12', '200-10x8'].map((text) => textToLength(text, area))).toEqual([11.14836, 11.14836, 11.14836])
+  expect(['10 6 x 12', "10'-6 x 12", '14 yd x 1 yd'].map((text) => textToLength(text, area))).toEqual([11.70578, 11.70578, 11.70578])
   expect(['8-1/4"', '8 1/4"', "8' 3-1/2", "8' - 1/2", '5 1/2-1/4', '2.5-1/4'].map((text) => textToLength(text, feet)))
     .toEqual([0.20955, 0.20955, 2.5273, 2.4257, 0.13335, 0.75565])
   expect(['9', '9/12', '9:12', '8 1/2 / 12'].map((text) => textToLength(text, { ...feet, ruleType: 'pitch' }))).toEqual([0.75, 0.75, 0.75, 0.70833])

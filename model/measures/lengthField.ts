@@ -26,10 +26,10 @@ export function lengthToText(value: number, format: LengthFormat) {
 /** Reads a typed length, which may be a formula, with units or without. */
 export function textToLength(text: string, format: LengthFormat) {
   const context = format.ruleType ? { unit: '"', category: 'length' } : format
-  // 92-5/8 is no subtraction, unlike 3/4-1/8 and 2.5-1/8, and 10 by 12 is an area.
-  const written = text.replace(/(?<=(?:^|[^\d./])\d+)-(?=\d+\/\d)/g, ' ').replace(/ (by|par|por) /g, '*')
+  const written = text.replace(/ (by|par|por) /g, '*')
   // A pitch can also be typed as 6/12 or 6:12.
-  const formula = format.ruleType === 'pitch' ? written.replace(/[/:] *12 *$/, '') : written
-  const typed = evaluate(append('', formula, context), context)
-  return roundTo(convertFromTo(typed, context.unit, 'm', context.category) / scaleOf(format), 5)
+  const formula = append('', format.ruleType === 'pitch' ? written.replace(/[/:] *12 *$/, '') : written, context)
+  // 92-5/8 and 5'-6 are no subtractions, unlike 3/4-1/8 and 2.5-1/8.
+  const value = evaluate(formula.replace(/(?<=(?:^|[^\d./])\d+)-(?=\d+\/\d)|(?<=\d')-(?=\d+(?![\d']))/g, ' '), context)
+  return roundTo(convertFromTo(value, context.unit, 'm', context.category) / scaleOf(format), 5)
 }

@@ -60,7 +60,9 @@ const conversionTable = [
   row('"', 'length', convert.inchToMeter, convert.meterToInch),
   row('i', 'length', convert.inchToMeter, convert.meterToInch),
   row('in', 'length', convert.inchToMeter, convert.meterToInch),
-  // French and Spanish: pied, pie (foot); pouce, pulgada (inch)
+  row('yd', 'length', convert.yardToMeter, convert.meterToYard),
+  // French and Spanish: verge (yard); pied, pie (foot); pouce, pulgada (inch)
+  row('v', 'length', convert.yardToMeter, convert.meterToYard),
   row('pi', 'length', convert.footToMeter, convert.meterToFoot),
   row('po', 'length', convert.inchToMeter, convert.meterToInch),
   row('pu', 'length', convert.inchToMeter, convert.meterToInch),
