@@ -7,6 +7,8 @@ export enum DrawingObjectType { Line = 1, Text = 2 }
 const points = v.array(v.number())
 
 export const drawingObjectRecord = record({
+  /** A random key from the page that has drawn it. Older strokes have none. */
+  id: text(64),
   type: v.enum(DrawingObjectType),
   /** rgba(255,0,0,1.0) */
   color: text(64),
@@ -30,9 +32,14 @@ export const scrubRecord = record({
   /** Strokes of older drawings, which are always blue. */
   lines: v.nullish(v.array(record({ line: points }))),
   objects: v.nullish(v.array(drawingObjectRecord)),
+  /** The keys of the `objects` that were erased. Only with this list, the server merges a saved drawing with the strokes of others. */
+  erased: v.nullish(v.array(v.string())),
 })
 export type Scrub = v.InferOutput<typeof scrubRecord>
 export type ScrubLine = NonNullable<Scrub['lines']>[number]
+
+/** Returns the key of a stroke or text, by which drawings are merged. */
+export const strokeKey = ({ id, points }: DrawingObject) => id ?? String(points)
 
 /** Turns a drawing by 90° to the right, together with its picture. */
 export const turnDrawing = <Drawing extends Pick<Scrub, 'lines' | 'objects'>>(drawing: Drawing): Drawing => ({

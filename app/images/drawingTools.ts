@@ -1,6 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { DrawingObjectType, type DrawingObject } from '../../model/drawing'
 import { simpleInput } from '../core/dialogs/messages'
+import { randomKey } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
 import type { DrawingController } from './drawingController'
 import { blue, isEmpty, toDrawing, type Drawing } from './paintDrawing'
@@ -66,7 +67,7 @@ export function drawingTools(controller: DrawingController, control: ScrubContro
     eraseAll: () => controller.change({ lines: [], objects: [] }),
   } satisfies ScrubControl)
 
-  const add = (object: DrawingObject) => controller.change({ objects: [...controller.drawing.objects, object] })
+  const add = (object: DrawingObject) => controller.change({ objects: [...controller.drawing.objects, { ...object, id: randomKey() }] })
 
   async function addLabel(points: number[]) {
     const { color } = pen

@@ -2,8 +2,8 @@ import type { Scrub } from '../../model/drawing'
 import { http } from '../core/http/http'
 import { httpCacheService } from '../core/http/httpCache'
 
-/** The response to saving a drawing: `id` is that of the drawing, `refId` that of its picture. */
-export type StoredScrub = Pick<Scrub, 'refId' | 'type'> & { id: number }
+/** The response to saving a drawing: the stored drawing, with the strokes of others. `refId` is the id of its picture. */
+export type StoredScrub = Scrub & { id: number }
 
 const forgetDocument = ({ projectId }: Scrub) => httpCacheService.clear(`project/${projectId}`)
 
