@@ -33,7 +33,7 @@ export function clientStore(core: ServerCore) {
     right: 'clients',
     columns: ['status', 'statusModifiedOn', 'typeId', 'parentClientId', 'isFrozen', 'postedOn'],
     search: ['name', 'email', ...address, 'tel1', 'tel2', 'tel3'],
-    computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'postedOn', 'hasFeed', 'feedOf'],
+    computed: ['statusModifiedOn', 'deleted', 'owner', 'businessId', 'projectList', 'postedOn', 'mailedOn', 'hasFeed', 'feedOf'],
     drafts: { until: 'name', used: namedElsewhere },
     shared: {
       sees: [...reached, 'email', 'businessId'],
