@@ -77,7 +77,7 @@ export function conversations(server: Server) {
       select message.client, max(message.id) as last from message join client on client.id = message.client
       where client.workspace = ${ctx.caller.workspace} and ${readableIn(server, ctx)} group by message.client order by last desc limit 200`)
     const { items } = clients.list(ctx, { where: sql`id in (select value from json_each(${found.map(({ client }) => client)}))` })
-    return items.map(({ id, name }) => row(feedThread(server, ctx, { clientId: id }), found.find(({ client }) => client === id)!.last, {
+    return items.map(({ id, name }) => row(feedThread(server, ctx, id), found.find(({ client }) => client === id)!.last, {
       channelId: null, channelName: name, isFeed: true, clientId: id,
     }))
   }

@@ -17,7 +17,7 @@ const address = ['addressLine1', 'addressLine2', 'city', 'state', 'zipCode', 'co
 const reached = ['name', 'tel1', 'tel2', 'tel3', ...address, 'latitude', 'longitude']
 
 /** Returns whether the caller may not see the link of a client's feed, because it opens all invoices of the client without a sign-in. */
-export const hidesFeedLink = (caller?: Caller) => !!caller && (!isVisible(caller.rights.invoices) || isUserOnly(caller.rights.invoices))
+const hidesFeedLink = (caller?: Caller) => !!caller && (!isVisible(caller.rights.invoices) || isUserOnly(caller.rights.invoices))
 
 /** Stores the clients of all businesses, with their contacts and properties. */
 export function clientStore(core: ServerCore) {
