@@ -19,8 +19,8 @@ const nothing: Content = { msg: '', uploadGroupId: null, images: [] }
 
 type Post = (content: Omit<Content, 'images'>, requestKey: string) => Promise<void>
 
-/** The keys of the messages that are being sent. */
-const page = pageState(() => ({ sending: [] as string[] }))
+/** The keys of the messages that are being sent, and the end of the last one: each waits for it, so that none can overtake another. */
+const page = pageState(() => ({ sending: [] as string[], last: Promise.resolve() as Promise<unknown> }))
 
 /**
  * State of a message that is being written, with its pictures and files; `post` sends it. Messages are kept on this device until they have
@@ -28,19 +28,21 @@ const page = pageState(() => ({ sending: [] as string[] }))
  */
 export function composedMessage(place: () => object, post: Post, addPeople?: () => void) {
   const kept = unsent<Message[]>(() => `messages/${JSON.stringify(place())}`)
+  const messages = () => kept.value ?? []
+  function keep(next: Message[]) {
+    const filled = next.filter(({ msg, uploadGroupId }) => msg || uploadGroupId)
+    kept.value = filled.length ? filled : null
+  }
   const isOnTheWay = ({ key }: Message) => page.sending.includes(key)
   /** The message in the field: the oldest one that isn't being sent. So a message that can't be sent comes back into the field. */
-  const written = () => kept.value?.find((message) => !isOnTheWay(message))
+  const written = () => messages().find((message) => !isOnTheWay(message))
 
-  /** Replaces the message with this key, or adds a new one. Without content, it is removed. */
-  function keep({ msg, uploadGroupId, images }: Content, key?: string) {
-    const next = msg || uploadGroupId ? [{ key: randomKey(), msg, uploadGroupId, images }] : []
-    const all = kept.value ?? []
-    const isKnown = all.some((message) => message.key === key)
-    const messages = isKnown ? all.flatMap((message) => (message.key === key ? next : message)) : [...all, ...next]
-    kept.value = messages.length ? messages : null
+  /** Changes the message in the field. It gets a new key, because the server ignores a message whose key it knows. */
+  function change(changes: Partial<Content>) {
+    const old = written()
+    const next = { ...nothing, ...old, ...changes, key: randomKey() }
+    keep(old ? messages().map((message) => (message.key === old.key ? next : message)) : [...messages(), next])
   }
-  const change = (changes: Partial<Content>) => keep({ ...nothing, ...written(), ...changes }, written()?.key)
   const part = <Name extends keyof Content>(name: Name) =>
     computed({ get: (): Content[Name] => (written() ?? nothing)[name], set: (value) => change({ [name]: value }) })
 
@@ -52,7 +54,7 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       return !message.msg && !message.uploadGroupId
     },
     /** The messages that are being sent. */
-    sending: computed((): Content[] => kept.value?.filter(isOnTheWay) ?? []),
+    sending: computed((): Content[] => messages().filter(isOnTheWay)),
 
     async attach() {
       try {
@@ -83,9 +85,11 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       const { key, msg, uploadGroupId } = written()!
       const release = holdPage()
       page.sending.push(key)
+      const sent = page.last.then(() => post({ msg, uploadGroupId }, key))
+      page.last = sent.catch(() => {})
       try {
-        await post({ msg, uploadGroupId }, key)
-        keep(nothing, key)
+        await sent
+        keep(messages().filter((message) => message.key !== key))
         return true
       } catch (failure) {
         showError(failure)
