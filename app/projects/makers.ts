@@ -7,7 +7,7 @@ import { res } from '../core/texts/texts'
 import type { ProjectChoice, ProjectPickerOptions } from '../documents/documentParties'
 import EstimateMaker from './EstimateMaker.vue'
 import InvoiceMaker from './InvoiceMaker.vue'
-import { visibleSections } from './invoiceSections'
+import { invoiceSections } from './invoiceSections'
 import { makerService, type InvoiceMakerOptions, type MakerOptions } from './makerService'
 import ProjectMaker from './ProjectMaker.vue'
 import ProjectPicker from './ProjectPicker.vue'
@@ -16,7 +16,7 @@ import ProjectPicker from './ProjectPicker.vue'
 export async function showInvoiceMaker({ isFirst, ...options }: InvoiceMakerOptions & { isFirst?: boolean }): Promise<number | undefined> {
   const { projectId = null, clientId = null, addToProjectId = null } = options
   analyticsService.sendEvent('show-invoice-maker', `projectId: ${projectId}, clientId: ${clientId} addToProjectId: ${addToProjectId}`)
-  if (visibleSections(options).length) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
+  if (invoiceSections(options).length) return askDialog<number>(InvoiceMaker, { title: res('INVOICE.MAKER'), props: { options } })
   try {
     // If a colleague has just made the first invoice, the server returns that one instead of a second.
     return await underWait(() => makerService().postInvoiceMaker({ ...options, isFirst }))
