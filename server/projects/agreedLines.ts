@@ -29,12 +29,14 @@ export const withoutMargin = (tax: MaybeTax): Tax => ({ ...tax, markup: null, di
  * percentages, it is theirs. Otherwise it has no markup and discount, and each line keeps its own: a deck for 1,000.00 with 10 percent off
  * and stairs for 500.00 with a markup of 20 percent become an invoice for 1,500.00, where the line of the deck has a discount of 100.00 and
  * that of the stairs a markup of 100.00.
+ *
+ * `isWhole`: the new document has all lines of one source and no others. Only then is a fixed markup or discount taken over.
  */
-export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax): MaybeTax {
-  const [first, ...others] = sources
+export function commonTax(sources: Pick<StoredDocument, 'tax'>[], usual?: Tax, isWhole = sources.length === 1): MaybeTax {
+  const [first] = sources
   if (!first) return usual
-  if (!others.every(({ tax }) => countAlike(first.tax, tax))) return withoutMargin(usual)
-  return first.tax ?? neutralTax(usual)
+  const isCommon = isWhole || sources.every(({ tax }) => countAlike(first.tax, tax))
+  return isCommon ? first.tax ?? neutralTax(usual) : withoutMargin(usual)
 }
 
 /** The amount of a line in cents, and its share of the markup and discount of its document. */
