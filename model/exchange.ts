@@ -42,8 +42,8 @@ export interface ImportPreview {
   lines: string[][]
 }
 
-/** An uploaded file. */
-export interface ImportList { id: number, name: string, createdOn: string }
+/** An uploaded file. `isPartial` is 1 while some of its lines are missing, because an import is running or was interrupted. */
+export interface ImportList { id: number, name: string, createdOn: string, isPartial: 0 | 1 }
 
 export interface ColumnChoice {
   /** Stored in layouts: never change a number, and give a new column the next one. `ImportColumn` names the columns used in code. */

@@ -2,10 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { AccessRight, TeamRole } from '../../model/accessRights'
 import { ImportColumn, importColumns, type ImportKind, type ImportPreview } from '../../model/exchange'
 import { sql } from '../core/database'
-import type { Server } from '../core/server'
 import { startRights } from '../core/rights'
 import { testServer } from '../testServer'
-import { importedRecords } from './importedRecords'
 
 const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
 const { Tel1, City, Comment, ContactName, Email, Desc, Shelfcode } = ImportColumn
@@ -199,34 +197,24 @@ test('a line that can\'t be read stops the whole import, and the error names the
   expect(await items()).toEqual([])
 })
 
-test('an import that fails or is interrupted by a restart changes nothing', async () => {
-  let server!: Server
-  const { db, bring, clients } = await importer({ features: [(given: Server) => { server = given }] })
-  await bring('Id,Name,Phone\n1,Ann,450 555-0110', 'clientlist', [UniqueId, Name, Tel1])
-  const before = await clients()
-  const change = 'Id,Name,Phone\n1,Anna,450 555-0111\n2,Bo,\n1,Anne,450 555-0112'
-  db.run(sql`create trigger full before insert on client when new.found = 'zoe' begin select raise(abort, 'disk full'); end`)
+test('an import that was interrupted is marked, and another one adds the missing lines without creating duplicates', async () => {
+  const { ann, db, upload, take, bring, clients } = await importer()
+  const lines = Array.from({ length: 800 }, (_, i) => `Client ${i},450555${1000 + i}`)
+  const { data: { id } } = await upload(['Name,Phone', ...lines].join('\n'))
+  const isPartial = async () => (await ann.api('GET upload/imports')).data.map((list: { isPartial: number }) => list.isPartial)
+  db.run(sql`create trigger full before insert on client when new.found like 'client 799%' begin select raise(abort, 'disk full'); end`)
   const log = vi.spyOn(console, 'error').mockImplementation(() => {})
-  expect((await bring(`${change}\n3,Zoë,`, 'clientlist', [UniqueId, Name, Tel1])).status).toBe(500)
+  expect((await take(id, 'clientlist', [Name, Tel1])).status).toBe(500)
   log.mockRestore()
-  expect(await clients()).toEqual(before)
+  expect(await isPartial()).toEqual([1])
+  const count = () => db.get<{ count: number }>(sql`select count(*) as count from client`)!.count
+  expect(count()).toBeGreaterThan(400)
 
-  await bring(change, 'clientlist', [UniqueId, Name, Tel1])
-  expect(await clients()).toMatchObject([{ name: 'Anne' }, { name: 'Bo' }])
-  db.run(sql`insert into importrun select max(run) from imported`)
-  importedRecords(server)
-  expect(await clients()).toEqual(before)
-})
-
-test('repeated imports of the same list don\'t store more and more data', async () => {
-  const { db, bring } = await importer()
-  async function kept(price: number) {
-    await bring(`Name,Price\nBoard,${price}`, 'productlist', [Name, Price])
-    return db.get<{ size: number | null }>(sql`select length(before) as size from imported`)!.size
-  }
-  const [, second, , fourth] = [await kept(1), await kept(2), await kept(3), await kept(4)]
-  expect(second).toBeGreaterThan(0)
-  expect(fourth).toBe(second)
+  db.run(sql`drop trigger full`)
+  await bring(['Name,Phone,City', ...lines.map((line) => `${line},Laval`)].join('\n'), 'clientlist', [Name, Tel1, City])
+  await take(id, 'clientlist', [Name, Tel1])
+  expect([count(), await isPartial()]).toEqual([800, [0, 0]])
+  expect(await clients()).toMatchObject(Array(100).fill({ city: 'Laval' }))
 })
 
 test('files that are no lists are refused; without column names, the first line is imported, too', async () => {

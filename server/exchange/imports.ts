@@ -26,10 +26,10 @@ const portionBudget = 8
 export function imports(server: Server) {
   const { route, db, uploads, settings } = server
   db.run(sql`create table if not exists importlayout (
-    upload integer primary key references upload (id) on delete cascade, layout text not null) without rowid`)
+    upload integer primary key references upload (id) on delete cascade, layout text not null, isPartial integer not null default 0) without rowid`)
   db.run(sql`create index if not exists client_parent on client (parentClientId) where parentClientId is not null`)
   db.run(sql`create index if not exists comment_client on comment (clientId) where clientId is not null`)
-  const records = importedRecords(server)
+  const recordsOf = importedRecords(server)
   const [importsInTurn, previewsInTurn] = [concurrencyLimit(2), concurrencyLimit(2)]
   const firstLinesOf = ({ who, language }: MemberContext, path: string) => previewsInTurn(who, () => firstLines(path, language))
 
@@ -53,7 +53,7 @@ export function imports(server: Server) {
   }
 
   route('GET upload/imports', 'user', ({ caller }) => db.all<ImportList>(sql`
-    select id, fileName as name, createdOn from upload
+    select id, fileName as name, createdOn, exists (select 1 from importlayout where upload = upload.id and isPartial) as isPartial from upload
     where kind = 'productlist' and user = ${caller.user} and workspace = ${caller.workspace} order by number desc`))
 
   route('GET import/:id', 'user', async (ctx): Promise<ImportPreview> => {
@@ -63,55 +63,49 @@ export function imports(server: Server) {
   })
 
   route('POST import/:id', 'user', async (ctx) => {
-    const { id, path } = fileOf(ctx)
+    const file = fileOf(ctx)
     const layout = check(importLayout, ctx.body)
     if (!mayImport(ctx.caller.rights, layout.importType)) throw forbidden()
     if (!isComplete(layout)) check(importLayout, { ...layout, cols: null })
-    const count = await importsInTurn(`business ${ctx.caller.workspace}`, () => takeIn(ctx, path, layout))
-    return () => {
-      db.run(sql`insert or replace into importlayout select id, ${layout} from upload where id = ${id}`)
-      return { count }
-    }
+    return { count: await importsInTurn(`business ${ctx.caller.workspace}`, () => importFile(ctx, file, layout)) }
   })
 
-  /** Imports all lines of a file, or none if one of them fails. Returns their number. */
-  async function takeIn(ctx: MemberContext, path: string, layout: ImportLayout) {
+  /**
+   * Imports all lines of a file and returns their number. Nothing is written if a line can't be read. Lists are written in batches, so that
+   * other requests run in between. If the server stops meanwhile, the file stays marked as partly imported, and can be imported again.
+   */
+  async function importFile(ctx: MemberContext, { id, path }: { id: number, path: string }, layout: ImportLayout) {
     const { importType, accessRight, header } = layout
+    if (!await hasSpace(settings.data)) throw new HttpError(507, 'diskFull')
     const columns = columnsOf(layout)
     const timeZone = businessZone(db, ctx.caller.workspace)
     const monthFirst = ctx.language === 'en' && isMonthFirst(timeZone)
     const { file, count, portions } = await readList(path, { language: ctx.language, columns, header, monthFirst })
+    const storeLayout = (isPartial: boolean) => db.run(sql`
+      insert or replace into importlayout (upload, layout, isPartial) select id, ${layout}, ${isPartial} from upload where id = ${id}`)
+
     if (importType === 'importinvoice' || importType === 'importestimate') {
       const rows: Cells[] = []
-      for await (const lines of portions()) {
-        if (count > maxLines) throw new HttpError(413, 'tooManyLines')
-        rows.push(...lines.map((line) => cellsOf(columns, line)))
-      }
+      for await (const lines of portions()) rows.push(...lines.map((line) => cellsOf(columns, line)))
+      if (count > maxLines) throw new HttpError(413, 'tooManyLines')
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
       db.transaction(() => importDocument(server, ctx, { typeId, file, rows }))
-      return count
-    }
-
-    const run = records.begin(ctx)
-    const keep = lineSavers(server, ctx, { run, accessRight, timeZone })[importType]
-    try {
+    } else {
+      storeLayout(true)
+      const save = lineSavers(server, ctx, { records: recordsOf(ctx.caller), accessRight, timeZone })[importType]
       for await (const lines of portions()) {
-        if (!await hasSpace(settings.data)) throw new HttpError(507, 'diskFull')
         await inBatches(db, () => {
           const end = performance.now() + portionBudget
           while (lines.length && performance.now() < end) {
             const line = lines.shift()!
             const cells = cellsOf(columns, line)
-            keep(cells, { uniqueId: cells[ImportColumn.UniqueId] as string | null, line: `${file} ${line.line}` })
+            save(cells, { uniqueId: cells[ImportColumn.UniqueId] as string | null, line: `${file} ${line.line}` })
           }
           return lines.length > 0
         })
       }
-      db.transaction(run.end)
-      return count
-    } catch (failure) {
-      await run.takeBack()
-      throw failure
     }
+    storeLayout(false)
+    return count
   }
 }

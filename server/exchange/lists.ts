@@ -13,7 +13,7 @@ import { momentIn } from '../core/days'
 import type { Server } from '../core/server'
 import { seenIn } from '../core/rights'
 import type { MemberContext } from '../core/route'
-import type { Fields, ImportRun, KindName, Known, Place } from './importedRecords'
+import type { Fields, ImportedRecords, KindName, Known, Place } from './importedRecords'
 import type { Column } from './listFile'
 
 const { Name, Date: Day, Amount } = ImportColumn
@@ -25,7 +25,7 @@ function longest(field: v.GenericSchema) {
   return length
 }
 /** The fields whose checks apply to the columns of each kind of file. Columns without a field have the limit of `anyText`. */
-const records: Record<ImportKind, v.ObjectEntries> = {
+const fieldsOf: Record<ImportKind, v.ObjectEntries> = {
   clientlist: clientRecord.entries, productlist: customItemRecord.entries, importtransactions: expenseRecord.entries,
   importinvoice: shoppingItemRecord.entries, importestimate: shoppingItemRecord.entries,
 }
@@ -36,7 +36,7 @@ export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[i
   const { id: type, field, contact, as = 'text', required, instead = [], isSigned } = column
   const placesOf = (type: number) => cols.filter((one) => one.type === type).map(({ pos }) => pos)
   const places = placesOf(type)
-  const check = records[importType][field ?? contact ?? ''] as v.GenericSchema | undefined
+  const check = fieldsOf[importType][field ?? contact ?? ''] as v.GenericSchema | undefined
   const { most = as === 'amount' ? 99_999_999.99 : longest(check ?? anyText) } = column
   return places.length ? [{ type, places, instead: instead.flatMap(placesOf), as, most, required, isSigned }] : []
 })
@@ -47,13 +47,13 @@ export type Cells = Partial<Record<number, string | number | null>>
 export const ownId = (client: number) => `bildora-${client}`
 const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?? '')?.[1]
 
-interface SaverOptions { run: ImportRun, accessRight: ItemAccess, timeZone?: string }
+interface SaverOptions { records: ImportedRecords, accessRight: ItemAccess, timeZone?: string }
 
 /** An existing client, and the fields of the last import if there was one. */
 interface Former { client: Fields & { id: number }, last?: Fields }
 
 /** Returns for each kind of list a function that saves one line: lineSavers(server, ctx, options).clientlist(cells, place) */
-export function lineSavers({ db, clients, notes }: Server, { caller }: MemberContext, { run, accessRight, timeZone }: SaverOptions) {
+export function lineSavers({ db, clients, notes }: Server, { caller }: MemberContext, { records, accessRight, timeZone }: SaverOptions) {
   const { workspace, user } = caller
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
   /** Returns the fields that a line has for its record, or for the contact person of a client. */
@@ -64,7 +64,7 @@ export function lineSavers({ db, clients, notes }: Server, { caller }: MemberCon
   function exported(uniqueId?: string | null): Known | undefined {
     const id = clientOf(uniqueId)
     const [last] = id ? clients.find(sql`workspace = ${workspace} and id = ${Number(id)}`) : []
-    return last && { id: last.id, last }
+    return last && { id: last.id, last: { ...last } }
   }
   /** The clients that already belong to lines of this file, each with the number of these lines. */
   const usedClients = new Map<number, number>()
@@ -124,7 +124,7 @@ export function lineSavers({ db, clients, notes }: Server, { caller }: MemberCon
   return {
     clientlist(cells: Cells, place: Place) {
       const fields = pick(cells, 'clientlist')
-      const id = run.keep('client', place, fields, {
+      const id = records.save('client', place, fields, {
         fresh: { status: ClientStatus.None }, known: () => exported(place.uniqueId) ?? clientNamed(fields, place),
       })
       const lines = (usedClients.get(id) ?? 0) + 1
@@ -133,13 +133,13 @@ export function lineSavers({ db, clients, notes }: Server, { caller }: MemberCon
       const nth = lines > 1 ? ` ${lines}` : ''
       const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
-        run.keep('client', { line: `contact${nth} of ${id}` }, contact, {
+        records.save('client', { line: `contact${nth} of ${id}` }, contact, {
           fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => asKnown(contactOf(id, contact.name)),
         })
       }
       const msg = cells[ImportColumn.Comment]
       if (msg) {
-        run.keep('comment', { line: `comment${nth} on ${id}` }, { msg }, {
+        records.save('comment', { line: `comment${nth} on ${id}` }, { msg }, {
           fresh: { clientId: id, createdOn: new Date().toISOString() },
           known: () => asKnown(notes.find(sql`clientId = ${id} and data ->> 'msg' = ${msg}`).at(0)),
         })
@@ -148,7 +148,7 @@ export function lineSavers({ db, clients, notes }: Server, { caller }: MemberCon
 
     productlist(cells: Cells, place: Place) {
       const fields = { ...pick(cells, 'productlist'), accessRight }
-      usedItems.add(run.keep('item', place, fields, {
+      usedItems.add(records.save('item', place, fields, {
         fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => itemNamed(String(cells[Name]), place),
       }))
     },
@@ -159,9 +159,9 @@ export function lineSavers({ db, clients, notes }: Server, { caller }: MemberCon
       const date = dateOf(day)
       const [kind, other]: KindName[] = cents < 0 ? ['expense', 'payment'] : ['payment', 'expense']
       // An earlier import with another column as the amount may have made an income of this expense, or the other way round.
-      if (!run.replace(other, place)) return
-      if (cents >= 0) run.keep(kind, place, { name, paidOn: date, charged: cents })
-      else run.keep(kind, place, { name, date, value: toAmount(-cents) }, { fresh: { paymentType: 'debit', validated: false } })
+      if (!records.remove(other, place)) return
+      if (cents >= 0) records.save(kind, place, { name, paidOn: date, charged: cents })
+      else records.save(kind, place, { name, date, value: toAmount(-cents) }, { fresh: { paymentType: 'debit', validated: false } })
     },
   }
 }
