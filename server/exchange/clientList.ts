@@ -4,7 +4,7 @@ import { sql, type Sql } from '../core/database'
 import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
 import { harmless, writeRows } from '../reports/fileOf'
-import { ownId } from './lists'
+import { ownId } from './existingRecords'
 import { columnName } from './listFile'
 
 const portion = 500

@@ -47,8 +47,8 @@ function kindsOf({ db, clients, notes, items, money }: Server): Record<KindName,
 
 /** Identifies a line in later imports: by the id that the file gives it, or else by the hash of the file and the line number. */
 export interface Place { uniqueId?: string | null, line: string }
-/** An existing record, and the values that it got from the last import. */
-export interface Known { id: number, last: Fields }
+/** An existing record, and the values that it got from the last import. Only fields that differ from these are written. */
+export interface Known { id: number, last?: Fields }
 interface SaveOptions {
   /** More fields for a new record. */
   fresh?: Fields
@@ -95,7 +95,7 @@ export function importedRecords(server: Server) {
         if (record && (record.validated || !isEditable(rights[right], record, user))) return record.id
 
         const id = record?.id ?? add(caller, { ...fresh, ...fields } as never).id
-        const isChanged = ([name, value]: [string, unknown]) => differs(found!.last[name], value) && differs(record![name], value)
+        const isChanged = ([name, value]: [string, unknown]) => differs(found?.last?.[name], value) && differs(record![name], value)
         const changed = record ? Object.entries(fields).filter(isChanged) : []
         if (changed.length) put(id, Object.fromEntries(changed) as never)
         db.run(sql`insert into imported (kind, record, workspace, user, uniqueId, line, fields)
