@@ -26,16 +26,15 @@ const longest = 60
 export function amountReader(texts, { comma }) {
   const decimal = decimalOf(texts, comma)
   const group = decimal === '.' ? ',' : '.'
+  const number = new RegExp(`^(\\d*|\\d{1,3}([${group}\\s'’]\\d{3})+)(\\${decimal}\\d*)?$`)
   return (text) => {
     if (text.length > longest) return undefined
     // Excel's formats for money write a dash for 0.
     if (/^[\p{Sc}\s]*-[\p{Sc}\s]*$/u.test(text)) return 0
     const [, before, digits, after] = /^([^\d.,]*)([\d.,'’\s]*\d[.,]?)([^\d.,]*)$/u.exec(text) ?? []
     const isAmount = digits && /^[(+−–-]?\s*\p{L}{0,3}\s*\p{Sc}?\s*[(+−–-]?\s*$/u.test(before) && /^\s*(\p{L}{0,3}\p{Sc}\s?\p{L}{0,3}|\p{L}{3})?\s*[)−–-]?$/u.test(after)
-    const [whole, cents = '0', more] = (digits ?? '').split(decimal)
-    const isWhole = /^\d*$/.test(whole) || (/^\d{1,3}([\s'’.,]\d{3})+$/.test(whole) && !whole.includes(decimal))
-    if (!isAmount || !isWhole || more !== undefined || !/^\d*$/.test(cents)) return undefined
-    const value = Number(`${whole.replaceAll(group, '').replace(/\D/g, '')}.${cents}`)
+    if (!isAmount || !number.test(digits)) return undefined
+    const value = Number(digits.replace(/[\s'’]/g, '').replaceAll(group, '').replace(decimal, '.'))
     // The dash of 12,- stands for the cents.
     return /[(−–-]/.test(before + (/\d$/.test(digits) ? after : '')) && value ? -value : value
   }
