@@ -4,7 +4,7 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { parse } from 'csv-parse/sync'
 import { amountReader, dateReader, signsOf } from './columns.js'
 
-/** The reason why a file can't be read, and the place of the problem. */
+/** The reason why a file can't be read, which is the key of a text, and the place of the problem. */
 class Fault {
   constructor(why, more) { Object.assign(this, { why, ...more }) }
 }
@@ -71,7 +71,7 @@ function read({ path, most }) {
   try {
     lines = parse(text, { ...usual, delimiter, to: most })
   } catch (failure) {
-    throw new Fault(text.includes('"') ? 'quote' : 'noList', { line: failure.records + 1 })
+    throw text.includes('"') ? new Fault('openQuote', { line: failure.records + 1 }) : new Fault('noList')
   }
   if (lines.some(({ length }) => length > maxColumns)) throw new Fault('noList')
   lines = lines.map((line) => line.map(cellOf))
@@ -89,10 +89,12 @@ const isJson = (text) => {
 /** Banks also list the balance of the account, in lines without an amount. */
 const balance = /\b(balance|solde|saldo)\b/i
 
+const unreadable = { amount: 'noAmount', date: 'noDate', json: 'noJson' }
+
 /** Reads and checks all lines. `columns` say where each type of column is, how it is read, and how long or large its values may be. */
 function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const { bytes, delimiter, first, lines } = read({ ...file, most: maxLines + 1 })
-  if (lines.length > maxLines) throw new Fault('large')
+  if (lines.length > maxLines) throw new Fault('tooLarge')
   const textIn = (line, { as, places, instead }) => {
     const textsAt = (places) => places.map((place) => line[place]).filter(Boolean)
     // A text can be spread over several columns, such as first and last name.
@@ -127,15 +129,15 @@ function rowsOf({ columns, header, isEnglish, monthFirst, ...file }) {
   const rows = lines.slice(start).flatMap((line, i) => {
     if (!line.some(Boolean) || isBalance(line)) return []
     const refuse = (why, more) => { throw new Fault(why, { line: start + i + 1, ...more }) }
-    if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('width', { text: String(line.length), most: width })
+    if (line.length < leastIn(start + i) || line.slice(width).some(Boolean)) refuse('otherWidth', { text: String(line.length), most: width })
     const values = columns.map((column, i) => {
       const { type, as, most, required } = column
       const text = textIn(line, column)
-      if (!text) return required ? refuse('empty', { type }) : null
+      if (!text) return required ? refuse('emptyCell', { type }) : null
       const read = readers[i](text)
       const value = read && signs[i][column.places.findIndex((place) => line[place] === text)] < 0 ? -read : read
-      if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(as, { type, text: text.slice(0, 80) })
-      if (value.length > most) refuse('long', { type, most })
+      if (read === undefined || (as === 'amount' && Math.abs(value) > most)) refuse(unreadable[as], { type, text: text.slice(0, 80) })
+      if (value.length > most) refuse('longCell', { type, most })
       return value
     })
     return [{ line: start + i + 1, values }]

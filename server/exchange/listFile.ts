@@ -15,10 +15,8 @@ export interface Column {
 /** A line of the file, with its values in the order of the columns. */
 export interface Row { line: number, values: (string | number | null)[] }
 
-interface Fault { why: 'noList' | 'large' | 'quote' | 'width' | 'empty' | 'amount' | 'date' | 'json' | 'long', line: number, type?: ImportColumn, text?: string, most?: number }
-const reasons: Record<Exclude<Fault['why'], 'noList' | 'large'>, TextKey> = {
-  quote: 'openQuote', width: 'otherWidth', empty: 'emptyCell', amount: 'noAmount', date: 'noDate', json: 'noJson', long: 'longCell',
-}
+/** Why a file can't be read: the key of a text and, if the reason is a single line, what it says about this line. */
+interface Fault { why: TextKey, line?: number, type?: ImportColumn, text?: string, most?: number }
 const largest = 50_000_000
 const portion = 500
 
@@ -30,12 +28,11 @@ export const columnName = (type: ImportColumn | undefined, language: Language) =
 
 const columnNames = Object.values(importColumns).flat().flatMap(({ id }) => (['en', 'fr', 'es'] as const).map((language) => columnName(id, language)))
 
-/** Returns the error that says which line can't be read, and why. */
+/** Returns the error that says why a file can't be read. */
 function refusalOf({ why, line, type, text = '', most = 0 }: Fault, language: Language) {
-  if (why === 'noList') return new HttpError(400, 'noList')
-  if (why === 'large') return new HttpError(413, 'tooLarge')
+  if (!line) return new HttpError(why === 'tooLarge' ? 413 : 400, why)
   const number = (value: number) => value.toLocaleString(language)
-  const reason = translate(language, reasons[why], text || columnName(type, language)).replace('{most}', number(most))
+  const reason = translate(language, why, text || columnName(type, language)).replace('{most}', number(most))
   return new HttpError(400, 'badLine', `${translate(language, 'line', number(line))} ${reason}`)
 }
 
