@@ -18,8 +18,6 @@ export enum ShareAction {
 export const shareRequestRecord = record({
   action: oneOf(ShareAction), id, clientId: optionalNumber, agendaId: optionalNumber, preferredStoreId: optionalNumber,
   email: text(8192), phone: text(128),
-  /** The document's total that the sender sees. If it has changed meanwhile, nothing is sent. */
-  total: optionalNumber,
   /** The address or number is also stored with the client. */
   updateEmailPhone: flag,
   /** The time that was picked for an appointment. */
