@@ -27,7 +27,6 @@ export function clientController() {
   const view = editedRecord<Client>(clientService, {
     path: '/client', id, back, fresh: { status: ClientStatus.Lead }, draft: { isdraft: true }, query: { include: 'projectlist' },
     right: (): AccessRight | null | undefined => (isPartlyVisible(view.record) ? AccessRight.ReadOnly : getUserProfile().clients), deleteCaption: 'CLIENTS.DELETE',
-    statusTexts: 'CLIENTSTATUS',
   })
 
   watch(() => view.record?.name, (name) => updateTitle(name))

@@ -7,10 +7,9 @@ import { underWait } from '../dialogs/waits'
 import { on } from '../events'
 import { showMissing, updateUrl } from '../navigation/navigation'
 import { stillHere } from '../navigation/screen'
-import { isUnanswered, statusMeanwhile, type ApiResponse } from '../http/response'
+import { isUnanswered, type ApiResponse } from '../http/response'
 import type { RecordService } from '../http/recordService'
 import { res, type TextKey } from '../texts/texts'
-import { changeAllTheSame, type StatusTexts } from './changeAllTheSame'
 import { createOnce } from './createOnce'
 import { editingKey } from './editing'
 import { askBeforeLeaving } from './leaving'
@@ -36,8 +35,6 @@ interface Options<T> {
   deleteCaption?: TextKey
   /** Returns the record's title for the question before it is deleted; by default its `name`. */
   title?: (record: T) => string | null | undefined
-  /** Prefix of the text keys of the record's statuses: AGSTATUS for AGSTATUS.10 */
-  statusTexts?: StatusTexts
 }
 
 /**
@@ -46,10 +43,11 @@ interface Options<T> {
  * The "Save" button calls `view.saveAndLeave()`; leaving with unsaved changes asks the user first.
  */
 export function editedRecord<T extends Fields>(service: RecordService<T>, options: Options<T>) {
-  const { path, id, back, fresh = {}, right, query, draft, deleteCaption, title, statusTexts } = options
+  const { path, id, back, fresh = {}, right, query, draft, deleteCaption, title } = options
   const once = createOnce()
   const saved = savedRecord<T>({
-    update: (sent, modified, how) => service.update(sent.id!, sent, modified, how),
+    // Without `seenStatus`: the status that the user chooses replaces any other, such as one that a client got automatically.
+    update: (sent, modified) => service.update(sent.id!, sent, modified),
     // Pictures are saved by requests of their own.
     except: ['images'],
   })
@@ -101,16 +99,8 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
     if (record.value?.id) await saved.save(only)
   }
 
-  /** If saving failed because somebody else has changed the status, lets the user choose one of the two, and saves again. */
-  async function goOnFrom(failure: unknown, only?: (keyof T)[]) {
-    const now = statusMeanwhile(failure)
-    if (now === undefined) throw failure
-    if (!await changeAllTheSame(now, statusTexts)) Object.assign(record.value!, { status: now })
-    await underWait(() => saved.save(only))
-  }
-
   /** Saves the record. A failure is shown and thrown again, so that callers don't continue. */
-  const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch((failure) => goOnFrom(failure, only)).catch(handleError)
+  const save = (only?: (keyof T)[]) => underWait(() => store(only)).catch(handleError)
 
   /** For a "Save" button: saves the record, then leaves the screen. */
   const saveAndLeave = () => save().then(back, () => {}) // A failure is shown already.
