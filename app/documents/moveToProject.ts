@@ -21,14 +21,13 @@ async function setParent({ project, base }: DocumentView, parent: { id?: number 
   }
 }
 
-/** Lets the user choose a project and moves the document there. Resolves to false when the user cancels. */
-export async function moveToProject(view: DocumentView) {
+/** Lets the user choose a project and moves the document there. `open` opens a project that the user creates for it. */
+export async function moveToProject(view: DocumentView, open: (address: string) => unknown = navigateTo) {
   const choice = await question('select-project', { typeIds: [ProjectType.Project], parentProject: view.project, showCreateProject: true })
-  if (!choice) return false
+  if (!choice) return
   const { project, created } = choice
-  if (created) navigateTo(`/project/props/${project.id}`)
+  if (created) open(`/project/props/${project.id}`)
   else await setParent(view, { id: Number(project.id) || null, name: project.name }, 'JOB.MOVETOPRJ')
-  return true
 }
 
 export const moveOutFromProject = (view: DocumentView) => setParent(view, {}, 'JOB.MOVEOUTPRJ')
