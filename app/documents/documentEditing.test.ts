@@ -267,6 +267,21 @@ test('changes of an estimate that a colleague has sent go into its next version,
   }
 })
 
+test('notes and a line that come too late for a sent estimate wait for the same answer', async () => {
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ ...stored, isFrozen: true, status: ProjectStatus.Sent })
+  vi.spyOn(projectService, 'newProject').mockResolvedValue({ ...stored, isFrozen: false })
+  const { editing, project } = opened()
+  project.description = 'Porch'
+  const notes = editing.projectChanged()
+  ;(await nextRequest()).refuse(400, 'document_sent')
+  const line = editing.goOnInNextVersion()
+  await press(0)
+  const { fields, answer } = await nextRequest()
+  answer()
+  await notes
+  expect([await line, fields]).toEqual([true, { description: 'Porch' }])
+})
+
 test('if a colleague has sent a request for bids, the page says why a change is undone', async () => {
   vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ ...stored, typeId: 40, isFrozen: true, status: ProjectStatus.BidRequested })
   const { editing, project } = opened({ typeId: 40 })

@@ -4,7 +4,6 @@ import type { Project } from '../../model/documents/project'
 import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
@@ -17,7 +16,7 @@ import { getUserProfile } from '../core/user/profile'
 import { loadedDocument, type SavedDocument } from './documentRecords'
 import type { DocumentPlace } from './documentPlace'
 import { countStored } from './pendingWrites'
-import { isOutdated, projectService } from './projectService'
+import { projectService } from './projectService'
 import { shoppingListService } from './lines/shoppingListService'
 
 /** Statuses that a sent document gets without a decision of the business or the client. */
@@ -42,8 +41,6 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   const isEditable = () => !!records.project && !isFrozen(records.project) && !isReadOnly()
   const isDraft = () => !records.project || records.project.status === Status.Draft
   const isClientReadOnly = () => !isDraft() || !isEditable()
-
-  let pendingVersion: Promise<boolean> | undefined
 
   /** Replaces a frozen document by its next version, which keeps the id. The sent version stays readable by its link. */
   async function makeVersion(project: Project) {
@@ -88,26 +85,26 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
     return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.EDIT', noText: 'QV.CANCEL' })
   }
 
-  async function canChange(isLate = false) {
+  async function canChange(isLate: boolean) {
     const { project } = records
     if (!project) return false
-    if (pendingVersion) return pendingVersion
     if (!isFrozen(project)) return true
     // A request for bids can't be edited after sending: others answer what they have read.
     if (project.typeId === ProjectType.BidRequest) {
       if (isLate) alert({ caption: res('ERROR.CAPTION'), msg: res('BD.SENTMEANWHILE') })
       return false
     }
-    if (!await confirmEdit(project, isLate)) return false
-    pendingVersion = makeVersionOrAsk(project).finally(() => { pendingVersion = undefined })
-    return pendingVersion
+    return await confirmEdit(project, isLate) && makeVersionOrAsk(project)
   }
 
+  let pending: Promise<boolean> | undefined
+  /** Lets all changes wait for the same question and the same next version. */
+  const decideOnce = (decide: () => Promise<boolean>) => (pending ??= decide().finally(() => { pending = undefined }))
+
   /** Makes the document editable, then runs `edit`. Resolves to whether `edit` has run. */
-  async function enableEdition(edit: (project: Project) => unknown, cancel?: () => void) {
-    const isAllowed = await canChange()
+  async function enableEdition(edit: (project: Project) => unknown) {
+    const isAllowed = await decideOnce(() => canChange(false))
     if (isAllowed) await edit(records.project!)
-    else cancel?.()
     return isAllowed
   }
 
@@ -122,26 +119,17 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   }
 
   /**
-   * Handles a change that was refused because another tab or a colleague has sent the document: if the user agrees, the change goes into
-   * the next version, where the line is found by its position. Resolves to false for any other failure.
+   * Called when a change was refused because another tab or a colleague has sent the document. Asks the user, and resolves to true if the
+   * same change can now be saved in the next version, whose lines have the same ids. Otherwise, unsaved changes are undone.
    */
-  async function changeNextVersion(failure: unknown, change: (line?: ShoppingItem) => unknown, lineId?: ShoppingItem['id']) {
-    if (!isOutdated(failure)) return false
-    try {
-      await readAnew()
-      const index = records.project!.items!.findIndex(({ id }) => id === lineId)
-      if (await canChange(true)) {
-        await change(records.project!.items![index])
-      } else {
-        saved.undo()
-        // Taxes and forms with unsaved changes were not taken over the first time.
-        await readAnew()
-      }
-    } catch (failure) {
-      showError(failure)
-    }
-    return true
-  }
+  const goOnInNextVersion = () => decideOnce(async () => {
+    await readAnew()
+    if (await canChange(true)) return true
+    saved.undo()
+    // Taxes and forms with unsaved changes were not taken over the first time.
+    await readAnew()
+    return false
+  })
 
-  return { isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, changeNextVersion, readAnew }
+  return { isEditable, isDraft, isClientReadOnly, isReadOnly, enableEdition, goOnInNextVersion, readAnew }
 }

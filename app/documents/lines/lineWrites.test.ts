@@ -15,7 +15,7 @@ import { shoppingListService } from './shoppingListService'
 function opened(fetchProject = vi.fn()) {
   const means = {
     saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
-    editing: { linesAreStoredBy() {}, changeNextVersion: async () => false }, status: { beginWork() {} }, loading: { fetchProject },
+    editing: { linesAreStoredBy() {}, goOnInNextVersion: async () => false }, status: { beginWork() {} }, loading: { fetchProject },
   }
   return effectScope().run(() => lineWrites(means as unknown as LineMeans))!
 }
@@ -47,24 +47,46 @@ test('a refused price is undone if the user cancels the retry, but not if anothe
   await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
 })
 
+test('changes wait for the connection and are then sent in the order in which they were made, those of one line together', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockRejectedValue({ status: -1 })
+  const { typeInto, write } = opened()
+  typeInto(1, { status: 'closed' })
+  await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+  endPopup()
+  typeInto(2, { customPrice: 5 })
+  await write(async () => { order.push('new line') })
+  typeInto(2, { customPrice: 50, customQuantity: 3 })
+  expect(popup.shown).toBeUndefined()
+
+  const order: unknown[] = []
+  update.mockImplementation(async (_id, line) => {
+    order.push(line)
+    return line
+  })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
+})
+
 test('if a new line is refused, the other lines stay, also if the document was loaded again meanwhile', async () => {
   freshPage()
   vi.spyOn(shoppingListService, 'addShoppingItem').mockRejectedValue({ status: 500 })
   const project = reactive({ id: 7, items: [{ id: 1 }] as ShoppingItem[] })
+  let stored: ShoppingItem[] = []
   const means = {
     saved: { records: { project } }, place: { getUrlDetails: () => ({ root: 'estimate' }) }, selectedGroup: ref(null),
+    loading: { fetchProject: async () => { project.items = [...stored] } },
     editing: {
-      linesAreStoredBy() {}, changeNextVersion: async () => false, ensureStored: async () => 7,
+      linesAreStoredBy() {}, ensureStored: async () => 7,
       enableEdition: (edit: () => unknown) => edit(),
     },
   }
   const { addItem } = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
   on('select-product', ({ answer }) => answer({ customName: 'Railing' }))
-  for (const [isLoadedAgain, ids] of [[false, [1]], [true, [1, 2]]] as const) {
+  for (const ids of [[1], [1, 2]]) {
+    stored = ids.map((id) => ({ id }))
     const added = addItem()
     await vi.waitFor(() => expect(popup.shown).toBeTruthy())
     expect(project.items).toHaveLength(2)
-    if (isLoadedAgain) project.items = [{ id: 1 }, { id: 2 }]
     endPopup(popup.shown!.buttons.at(-1)!.act)
     await added
     expect(project.items.map(({ id }) => id)).toEqual(ids)
@@ -79,7 +101,7 @@ test('notes that could not be saved yet are kept when a section is deleted', asy
   const { project } = saved.records
   project!.description = 'Porch'
   const means = {
-    saved, place: { getActiveProjectId: () => 7 }, selectedGroup: ref(null), loading: { fetchShoppingItems: async () => {} },
+    saved, place: { getActiveProjectId: () => 7 }, selectedGroup: ref(null), loading: { fetchProject: async () => {} },
     editing: { linesAreStoredBy() {}, enableEdition: (edit: (edited: typeof project) => unknown) => edit(project) },
   }
   const lines = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
