@@ -129,20 +129,11 @@ export function documentEditing(document: SavedDocument, place: DocumentPlace, u
     return step()
   }
 
-  /** Sends changes that a lost connection or an expired session held back, before the document is loaded again. */
-  async function sendRest() {
-    if (!records.project || !isEditable()) return
-    if (saved.isChanged()) projectChanged()
-    // If the server still can't be reached, the load that follows shows the error.
-    await storeLines().catch(() => {})
-  }
-
   leaveWhenSaved(saveAll)
   saved.saveOnClosing()
 
   return {
     ...versions, saveProject, projectChanged, updateProjectProps, formChange, taxChange, ensureStored, updateTerms, saveAll, whenStored,
-    sendRest,
     linesAreStoredBy: (store: typeof storeLines) => { storeLines = store },
     /** Sends pending changes, waits until all running saves have ended, successful or not, then runs `step`. */
     beforeChanging: async <T>(step: () => T | Promise<T>) => {

@@ -51,7 +51,7 @@ export function projectBaseController({ baseUrl, loadFlags = {}, activateCallbac
   const editing = documentEditing(document, place, updateEventLog)
   const payments = onlinePayments(records, place.getActiveProjectId)
   const loading = documentLoading(document, {
-    flags: loadFlags, place, wait, sendRest: editing.sendRest, beforeChanging: editing.beforeChanging,
+    flags: loadFlags, place, wait, saveAll: editing.saveAll,
     updateAmounts: () => payments.updateCreditCardPaymentAmount(),
     selectGroup: (group) => { selectedGroup.value = group }, activateCallback, applyTemplateStyle,
   })
