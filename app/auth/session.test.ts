@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { authPersistence } from '../core/device/authPersistence'
+import type { UserProfile } from '../../model/user'
+import { authPersistence, perUser } from '../core/device/authPersistence'
 import { dialogStack } from '../core/dialogs/dialogs'
 import { on } from '../core/events'
 import { http, type ApiResponse } from '../core/http/http'
+import { perBusiness } from '../core/http/pageBusiness'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
@@ -59,31 +61,31 @@ test('several refused requests open only one dialog', () => {
 })
 
 test('the next user finds no data of the former one, but the remembered tabs stay', async () => {
-  const traces = ['UserProfile', 'ExpenseLastProjectId', 'CalcHistory']
+  const traces = () => stored(...['UserProfile', 'CalcHistory', 'ReportClientId'].map((key) => perUser(key))).join('')
   const leave = () => {
-    authPersistence.setUserProfile({})
-    authPersistence.setExpenseLastProjectId('x')
+    authPersistence.setUserProfile({} as UserProfile)
+    authPersistence.setValue(perUser('CalcHistory'), 'x')
+    authPersistence.setValue(perBusiness('ReportClientId'), 'x')
     authPersistence.setEmailBodyV2(3, 'x')
-    authPersistence.setCalcHistory('x')
     authPersistence.setTab('Estimate', 'x')
   }
   await signIn(maya)
   leave()
   await signIn(maya)
-  expect(stored(...traces).join('')).toBe('{}xx')
+  expect(traces()).toBe('{}xx')
   await signIn({ ...maya, userId: 8, locationName: undefined })
-  expect(stored(...traces, 'locationName', 'EstimateTab').join('')).toBe('x')
+  expect(traces() + stored('locationName', 'EstimateTab').join('')).toBe('x')
   expect(authPersistence.getEmailBodyV2(3)).toBeNull()
 
   leave()
   authPersistence.setGuestAuth('g1')
   authService.logOut()
   const session = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'FullUserName', 'UserId', 'Email', 'ShowroomId', 'Country', 'locationName']
-  expect(stored(...traces, ...session).join('')).toBe('')
+  expect(traces() + stored(...session).join('')).toBe('')
   expect(stored('EstimateTab')).toEqual(['x'])
   expect(authPersistence.getEmailBodyV2(3)).toBeNull()
   await signIn(maya)
-  expect(authPersistence.getEmailBodyV2(3)).toBe('x')
+  expect([traces(), authPersistence.getEmailBodyV2(3)]).toEqual(['', 'x'])
 })
 
 test('unsent texts of a guest are kept after signing in', async () => {
@@ -101,7 +103,7 @@ test('an unsent text is removed when another tab has sent it, unless it was chan
     text.value = 'Ring twice'
     const [key, oldValue] = Object.entries(localStorage).find(([name]) => name.includes('unsent'))!
     text.value = here
-    window.dispatchEvent(new StorageEvent('storage', { key, oldValue: String(oldValue), newValue: '"null"' }))
+    window.dispatchEvent(new StorageEvent('storage', { key, oldValue: String(oldValue), newValue: '""' }))
     expect(text.value).toBe(left)
   }
 })

@@ -2,7 +2,7 @@ import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { withTexts } from '../core/texts/texts'
-import { perBusiness, switchBusiness } from '../core/http/pageBusiness'
+import { switchBusiness } from '../core/http/pageBusiness'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -16,7 +16,7 @@ export const session = pageState(() => ({ minVersion: '1.0' }))
 export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
   const userId = String(user.userId ?? '')
   const former = authPersistence.getUserId()
-  if (!former) authPersistence.takeUnsentAlong(userId)
+  if (!former) authPersistence.takeAlong(userId)
   else if (former !== userId) authPersistence.forgetUserValues()
 
   // Only responses to a sign-in contain tokens.
@@ -48,7 +48,6 @@ export function storeUserInfo(user: UserInfo, { refreshed = false } = {}) {
 /** Removes the user and the guest id. */
 export function clearSession() {
   authPersistence.forgetUserValues()
-  authPersistence.setValue(perBusiness('Impersonate'), null)
   switchBusiness()
   storeLocation({})
   const keys = ['Token', 'RefreshToken', 'Guest-Auth', 'UserName', 'TestGroup', 'FullUserName', 'Provider', 'Email', 'ShowroomId',

@@ -8,7 +8,7 @@ import { converter, convertFromTo } from '../../model/measures/units'
 import { withoutGroupSpaces } from '../controls/inputs/decimalSign'
 import type { ActiveControl } from '../core/device/activeControl'
 import { analyticsService } from '../core/device/analytics'
-import { authPersistence } from '../core/device/authPersistence'
+import { authPersistence, perUser } from '../core/device/authPersistence'
 
 /** The tabs with their text keys. `unitBars` below has the units of each tab. */
 export const calcTabs = {
@@ -41,7 +41,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const tab = ref<CalcTab>('numeric')
   const unit = ref<string | null>(null)
   const formula = ref('')
-  const history = ref(calcHistory.deserialize(authPersistence.getCalcHistory()))
+  const history = ref(calcHistory.deserialize(authPersistence.getValue(perUser('CalcHistory'))))
   /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
 
@@ -67,7 +67,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   function commit() {
     const entry = `${text.value} = ${resultDisplay.value}`
     history.value = calcHistory.push(history.value, entry)
-    authPersistence.setCalcHistory(calcHistory.serialize(history.value))
+    authPersistence.setValue(perUser('CalcHistory'), calcHistory.serialize(history.value))
     analyticsService.sendEvent('calc', tab.value, `(${entry})`)
   }
 

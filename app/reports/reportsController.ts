@@ -9,6 +9,7 @@ import { clientService } from '../client/clientService'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
+import { perBusiness } from '../core/http/pageBusiness'
 import { getMessageFromRes } from '../core/http/serverErrorText'
 import { addressParams } from '../core/navigation/addressParams'
 import { backHome, updateUrl } from '../core/navigation/navigation'
@@ -49,7 +50,7 @@ interface Answer {
 
 /** A filter by one record, which is remembered for the next visit. If the record can't be loaded, the filter is cleared. */
 function filter(key: string, load: (id: number) => Promise<string | null | undefined>) {
-  const id = remembered<number>(key, 0)
+  const id = remembered<number>(perBusiness(key), 0)
   const name = ref('')
   const state = reactive({
     id, name,
@@ -93,7 +94,9 @@ export function reportsController() {
   const [account, project, client, property] =
     [filters.account, filters.project, filters.client, filters.property].map(({ state }) => state)
 
-  const choice = { assignee: remembered<string>('ReportAssignee', ''), assigneeGroupId: remembered<number>('ReportAssigneeGroupId', 0) }
+  const choice = {
+    assignee: remembered<string>(perBusiness('ReportAssignee'), ''), assigneeGroupId: remembered<number>(perBusiness('ReportAssigneeGroupId'), 0),
+  }
   const members = memberFilter('report', reactive(choice) as Assigned)
 
   const chosenFilters = (): ReportFilter => ({

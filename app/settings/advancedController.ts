@@ -3,7 +3,6 @@ import { authService } from '../auth/authService'
 import { allowContacts, askReadContactListPermission, denyContacts, isContactsAllowed_LocalOnly } from '../client/phoneContacts'
 import { helpBubbleRegistry } from '../controls/page/helpBubbles'
 import { authPersistence } from '../core/device/authPersistence'
-import { forgetLists } from '../core/device/forgetLists'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
@@ -21,7 +20,6 @@ export function advancedController() {
     if (!await confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'MENU.DELETEALL', noText: 'QV.CANCEL', danger: true })) return
     try {
       await underWait(authService.deleteAccount)
-      forgetLists()
       authService.logOut()
       navigateTo('/home')
     } catch (failure) {

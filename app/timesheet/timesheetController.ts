@@ -33,8 +33,8 @@ export function timesheetController() {
     }
     newWorkLog(workLog, (edited) => {
       if (!edited.projectId) {
-        authPersistence.setUserValue(perBusiness(lastClient), edited.clientId)
-        authPersistence.setUserValue(perBusiness(lastService), edited.productMappingId)
+        authPersistence.setValue(perBusiness(lastClient), edited.clientId)
+        authPersistence.setValue(perBusiness(lastService), edited.productMappingId)
       }
     })
   }

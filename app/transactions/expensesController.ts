@@ -5,6 +5,7 @@ import { formatDate } from '../../model/dates/dateText'
 import { noCategory } from '../../model/transactions'
 import { analyticsService } from '../core/device/analytics'
 import { broadcast, hasListener } from '../core/events'
+import { perBusiness } from '../core/http/pageBusiness'
 import { backHome } from '../core/navigation/navigation'
 import { useScreen } from '../core/navigation/screen'
 import { remembered } from '../core/records/remembered'
@@ -45,7 +46,7 @@ export function expensesController() {
   // midnight in one time zone is another day in others.
   watch(period, ({ start, end }) => { [first.value, last.value] = [start, end].map((date) => formatDate(date, 'yyyy/MM/dd', 'en')) })
   const validated = remembered<string>('transactions-filter-validated', '', confirmed.map(([value]) => value))
-  const category = remembered<number>('transactions-filter-category', 0)
+  const category = remembered<number>(perBusiness('transactions-filter-category'), 0)
   const categories = shallowRef<{ id: number, name: string }[]>([])
   const categoryItems = () => [{ id: 0, name: res('CAT.ALL') }, { id: noCategory, name: res('CAT.NO') }, ...categories.value]
   // A remembered category that isn't offered would filter without being visible.

@@ -12,8 +12,8 @@ test.each([
   [{ projectId: 9 }, {}, { projectId: 9 }],
   [{}, {}, {}],
 ])('a new expense for %j starts with document and client of the last one, unless that document was deleted: %j', async (request, project, place) => {
-  authPersistence.setUserValue(perBusiness('ExpenseLastProjectId'), 12)
-  authPersistence.setUserValue(perBusiness('ExpenseLastClientId'), 3)
+  authPersistence.setValue(perBusiness('ExpenseLastProjectId'), 12)
+  authPersistence.setValue(perBusiness('ExpenseLastClientId'), 3)
   vi.spyOn(projectService, 'getProjectItem').mockResolvedValue(project)
   expect(await placeOf('Expense', request)).toEqual(place)
 })
@@ -23,8 +23,8 @@ test.each([
   [() => Promise.resolve({ id: 3, deleted: true }), {}],
   [() => Promise.reject({ status: 403 }), {}],
 ])('without a document, it starts with the last client, if the user can still choose that client: %#', async (getClient, place) => {
-  authPersistence.setUserValue(perBusiness('ExpenseLastProjectId'), '')
-  authPersistence.setUserValue(perBusiness('ExpenseLastClientId'), 3)
+  authPersistence.setValue(perBusiness('ExpenseLastProjectId'), '')
+  authPersistence.setValue(perBusiness('ExpenseLastClientId'), 3)
   vi.spyOn(clientService, 'getClient').mockImplementation(getClient)
   expect(await placeOf('Expense', {})).toEqual(place)
 })

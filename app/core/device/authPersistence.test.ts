@@ -2,9 +2,7 @@
 import { computed } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { on } from '../events'
-import { authPersistence } from './authPersistence'
-import { forgetLists } from './forgetLists'
-import { localJsonCache } from '../records/localJsonCache'
+import { authPersistence, perUser } from './authPersistence'
 
 /** Simulates a reload of the page. */
 const reload = authPersistence.forgetMemory
@@ -47,7 +45,7 @@ test('if the storage is full, cached lists are deleted; if a token still does no
   const off = on('storage-full', said)
   const fill = (key: string) => localStorage.setItem(key, 'x'.repeat(4_990_000))
   const token = 't'.repeat(50_000)
-  localJsonCache.set('unsent-note', 'Bring the ladder')
+  authPersistence.setJson(perUser('unsent-note'), 'Bring the ladder')
   fill('ls.LocalCache--list')
   authPersistence.setToken(token)
   expect([JSON.parse(localStorage['ls.Token']), said.mock.calls.length]).toEqual([token, 0])
@@ -90,19 +88,26 @@ test.each([
   expect(authPersistence.getLangParam()).toBe(asked)
 })
 
-test('each user has separate cached lists', () => {
-  localJsonCache.set('init-load-client', [{ id: 1 }])
+test('each user has separate lists on the device, which are deleted at the end of the session', () => {
+  const list = () => authPersistence.getJson(perUser('init-load-client'))
+  const store = (id: number) => authPersistence.setJson(perUser('init-load-client'), [{ id }])
+  store(1)
   expect(localStorage.getItem('ls.LocalCache--init-load-client')).toBeTruthy()
   authPersistence.setUserId('5')
-  expect(localJsonCache.get('init-load-client')).toBeNull()
-  localJsonCache.set('init-load-client', [{ id: 5 }])
+  expect(list()).toBeNull()
+  store(5)
   authPersistence.setUserId(null)
-  expect(localJsonCache.get('init-load-client')).toEqual([{ id: 1 }])
-  // The next guest on this device doesn't see the list.
+  expect(list()).toEqual([{ id: 1 }])
   authPersistence.forgetUserValues()
-  expect(localJsonCache.get('init-load-client')).toBeNull()
+  expect(list()).toBeNull()
   authPersistence.setUserId('5')
-  expect(localJsonCache.get('init-load-client')).toEqual([{ id: 5 }])
-  forgetLists()
-  expect(localJsonCache.get('init-load-client')).toBeNull()
+  expect(list()).toBeNull()
+})
+
+test.each(['EmailBody-v2-estimate', 'EmailBody-v2-estimate-5'])('a mail text that an older version stored as %s belongs to the user who finds it', (key) => {
+  authPersistence.setUserId('5')
+  authPersistence.setValue(key, 'Dear neighbour')
+  expect(authPersistence.getEmailBodyV2('estimate')).toBe('Dear neighbour')
+  authPersistence.setUserId('6')
+  expect(authPersistence.getEmailBodyV2('estimate')).toBeNull()
 })

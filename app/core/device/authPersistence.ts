@@ -1,6 +1,7 @@
 import { shallowReactive, toRaw } from 'vue'
 import { broadcast } from '../events'
 import { nativeBridge } from './nativeBridge'
+import type { UserProfile } from '../../../model/user'
 import type { Language } from '../texts/texts'
 
 declare module '../events' {
@@ -14,7 +15,7 @@ declare module '../events' {
 const memory = shallowReactive(new Map<string, unknown>())
 
 /** Undefined if the browser's settings forbid storage, which is common for pages embedded in another website. */
-export const storage = (() => {
+const storage = (() => {
   try {
     return localStorage
   } catch {
@@ -35,8 +36,15 @@ function readBrowser(key: string): unknown {
 
 const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
 
-/** Keys that can be deleted when the storage is full: lists can be loaded again, unsent texts can't. */
-export const deletable = /^ls\.LocalCache-\d*-(?!unsent-)/
+/**
+ * Returns the key of a value that belongs to the user: getValue(perUser('CalcHistory')). Other users of this device don't find it. Guests
+ * have an empty id. Values with a plain key belong to the device.
+ */
+export const perUser = (key: string) => `LocalCache-${getValue('UserId') || ''}-${key}`
+
+/** Users' values that are deleted when somebody signs out or the storage is full: all but the texts that the users have written. */
+const deletable = /^LocalCache-\d*-(?!unsent-|EmailBody-|EstimateCustomType)/
+const storedKeys = (kind: RegExp) => Object.keys(storage ?? {}).map((name) => name.replace('ls.', '')).filter((key) => kind.test(key))
 
 function writeBrowser(key: string, value: unknown) {
   const write = () => {
@@ -47,8 +55,8 @@ function writeBrowser(key: string, value: unknown) {
       return false // The storage is full.
     }
   }
-  if (write() || deletable.test(`ls.${key}`)) return
-  for (const name of Object.keys(storage!)) if (deletable.test(name)) storage!.removeItem(name)
+  if (write() || deletable.test(key)) return
+  for (const old of storedKeys(deletable)) storage!.removeItem(`ls.${old}`)
   if (!write() && identity.includes(key) && !nativeBridge.isApp()) broadcast('storage-full')
 }
 
@@ -79,45 +87,40 @@ function setValue(key: string, value: unknown) {
   memory.set(key, stored)
 }
 
-const profileKey = (business?: number) => (business ? `UserProfile-${business}` : 'UserProfile')
-
-const marked = () => (readFresh('OfUser') || []) as string[]
-
-/** Stores a value that belongs to the user: forgetUserValues deletes it when the user signs out or changes. */
-function setUserValue(key: string, value: unknown) {
-  const keys = marked()
-  if (!keys.includes(key)) setValue('OfUser', [...keys, key])
-  setValue(key, value)
+/** Reads a record or list that setJson has stored. */
+function getJson<T>(key: string): T | null {
+  try {
+    return JSON.parse(getValue(key) || 'null')
+  } catch {
+    return null
+  }
 }
+const setJson = (key: string, value: unknown) => setValue(key, value && JSON.stringify(value))
 
-/** Reads a text that belongs to the user, but stays on the device under the user's id, also after signing out. */
-function getOwnValue(key: string) {
-  const own = ownKey(key)
-  // The value was stored without an id, before the sign-in or by an older version: it is moved.
-  if (own !== key && getValue(own) === null && getValue(key)) {
-    setValue(own, getValue(key))
-    setValue(key, null)
+/** Reads a text that the user has written. Older versions stored it without the user's id, or with the id at the end. */
+function getOwnText(key: string): string | null {
+  const own = perUser(key)
+  const older = getValue(own) === null && [`${key}-${getValue('UserId')}`, key].find(getValue)
+  if (older) {
+    setValue(own, getValue(older))
+    setValue(older, null)
   }
   return getValue(own)
 }
-const setOwnValue = (key: string, value: unknown) => (getValue('UserId') ? setValue : setUserValue)(ownKey(key), value)
-const ownKey = (key: string) => (getValue('UserId') ? `${key}-${getValue('UserId')}` : key)
 
 const plainKeys = [
   'AnalyticsEnabled', 'Country', 'Currency', 'DatePickerType', 'Email', 'FullUserName', 'GuestModifiedData',
   'LocationTab', 'Provider', 'RatingSent', 'RefreshToken', 'ShowroomId', 'TestGroup', 'TimePickerType', 'Token', 'UnitSystem', 'UserId',
   'UserName',
 ] as const
-const userKeys = ['CalcHistory', 'ExpenseLastProjectId'] as const
-type PlainKey = typeof plainKeys[number] | typeof userKeys[number]
+type PlainKey = typeof plainKeys[number]
 type Plain = { [Key in PlainKey as `get${Key}`]: () => string | null } & { [Key in PlainKey as `set${Key}`]: (value: unknown) => void }
-
-const accessors = (keys: readonly PlainKey[], set: typeof setValue) => Object.fromEntries(keys.flatMap((key) => [
+const plain = Object.fromEntries(plainKeys.flatMap((key) => [
   [`get${key}`, () => getValue(key)],
-  [`set${key}`, (value: unknown) => set(key, value)],
-]))
-const plain = { ...accessors(plainKeys, setValue), ...accessors(userKeys, setUserValue) } as Plain
+  [`set${key}`, (value: unknown) => setValue(key, value)],
+])) as Plain
 
+const profileKey = (business?: number) => perUser(business ? `UserProfile-${business}` : 'UserProfile')
 const nowInSeconds = () => Math.round(Date.now() / 1000).toFixed(0)
 const toDate = (seconds: unknown) => new Date(Number(seconds) * 1000)
 
@@ -125,14 +128,17 @@ export const authPersistence = {
   ...plain,
   getValue,
   setValue,
-  setUserValue,
+  getJson,
+  setJson,
+
+  /** Deletes the values of the user, except the texts that they have written. */
   forgetUserValues() {
-    for (const key of [...marked(), 'OfUser']) setValue(key, null)
+    for (const key of storedKeys(deletable)) setValue(key, null)
   },
-  /** Gives the unsent texts of a guest to the user who has just signed in. */
-  takeUnsentAlong(userId: string) {
-    for (const key of marked().filter((name) => name.startsWith('LocalCache--unsent-'))) {
-      setValue(key.replace('--', `-${userId}-`), getValue(key))
+  /** Gives the values of a guest to the user who has just signed in. */
+  takeAlong(userId: string) {
+    for (const key of storedKeys(/^LocalCache--/)) {
+      if (getValue(key)) setValue(key.replace('--', `-${userId}-`), getValue(key))
       setValue(key, null)
     }
   },
@@ -152,15 +158,8 @@ export const authPersistence = {
   },
 
   /** Returns the profile that was stored last, or the one for a business. */
-  getUserProfile(business?: number) {
-    const text = getValue(profileKey(business))
-    try {
-      return text ? JSON.parse(text) : null
-    } catch {
-      return null
-    }
-  },
-  setUserProfile: (profile: object | null, business?: number) => setUserValue(profileKey(business), profile && JSON.stringify(profile)),
+  getUserProfile: (business?: number) => getJson<UserProfile>(profileKey(business)),
+  setUserProfile: (profile: UserProfile | null, business?: number) => setJson(profileKey(business), profile),
 
   incStartCounter() {
     setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)
@@ -185,11 +184,11 @@ export const authPersistence = {
   setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
   getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
   clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
-  getEmailBodyV2: (type: string | number) => getOwnValue(`EmailBody-v2-${type}`),
-  setEmailBodyV2: (type: string | number, text: string) => setOwnValue(`EmailBody-v2-${type}`, text),
+  getEmailBodyV2: (type: string | number) => getOwnText(`EmailBody-v2-${type}`),
+  setEmailBodyV2: (type: string | number, text: string) => setValue(perUser(`EmailBody-v2-${type}`), text),
   /** The title that the user has chosen for estimates. */
-  getEstimateCustomType: () => getOwnValue('EstimateCustomType') as string | null,
-  setEstimateCustomType: (title: string) => setOwnValue('EstimateCustomType', title),
+  getEstimateCustomType: () => getOwnText('EstimateCustomType'),
+  setEstimateCustomType: (title: string) => setValue(perUser('EstimateCustomType'), title),
   setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
   getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
   setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),

@@ -1,4 +1,4 @@
-import { authPersistence } from '../device/authPersistence'
+import { authPersistence, perUser } from '../device/authPersistence'
 import { pageState } from '../pageState'
 
 /** Returns undefined if the browser's settings forbid storage. */
@@ -25,5 +25,8 @@ export function switchBusiness(business?: number | null) {
   else storage()?.removeItem('Business')
 }
 
-/** Returns a storage key for the current business only, for values with ids of records: getValue(perBusiness('TimesheetLastClientId')) */
-export const perBusiness = (key: string) => `${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`
+/** Like perUser, for lists and ids of records: a user with several businesses has such a value for each of them. */
+export function perBusiness(key: string) {
+  const { businessIds = [], workspace } = authPersistence.getUserProfile() ?? {}
+  return perUser(businessIds!.length > 1 ? `${state.id ?? workspace}-${key}` : key)
+}
