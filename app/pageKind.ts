@@ -1,12 +1,13 @@
 import { nativeBridge } from './core/device/nativeBridge'
+import { isForClients } from './core/pageStart'
 import { shell } from './core/navigation/shell'
 
-const previews = /^\/(invoice-preview\/|estimate-preview\/|job-preview\/|payment-received(?!-msg)|form-emb|feed|schedule\/|unsubscribe\/)/
-const presentations = /^\/(bestapp\/|showroom-preview)/
+/** Public pages that have an app bar, but no menu. */
+const presentations = /^\/(bestapp|showroom-preview)\//
 
 /** Sets which parts of the frame (app bar, menu ...) are shown around a page, depending on its address. */
 export function setPageKind(address: string) {
-  const preview = previews.test(address)
+  const preview = isForClients(address) && !presentations.test(address)
   const special = preview || presentations.test(address)
   // The server's PDF printer opens pages in a window with this name.
   const printed = window.name === 'pdf'

@@ -10,7 +10,6 @@ const reload = authPersistence.forgetMemory
 beforeEach(() => {
   localStorage.clear()
   reload()
-  history.replaceState(null, '', '/')
   delete window.qv
 })
 
@@ -79,13 +78,6 @@ test('the number of starts and the date of the first one survive reloads', () =>
   }
   expect(authPersistence.getStartCounter()).toBe(3)
   expect(Math.abs(Number(authPersistence.getFirstStartDate()) - Date.now())).toBeLessThan(2000)
-})
-
-test.each([
-  ['/', null], ['/fr', 'fr'], ['/fr/estimates', 'fr'], ['/en/?lang=fr', 'fr'], ['/fr/?lang=en', 'en'], ['/estimates?lang=es', 'es'], ['/friends', null], ['/?lang=xx', null],
-])('the address %s contains the language %s', (address, asked) => {
-  history.replaceState(null, '', address)
-  expect(authPersistence.getLangParam()).toBe(asked)
 })
 
 test('each user has separate lists on the device, which are deleted at the end of the session', () => {

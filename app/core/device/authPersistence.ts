@@ -1,5 +1,6 @@
 import { shallowReactive, toRaw } from 'vue'
 import { broadcast } from '../events'
+import { browserLanguage } from '../pageStart'
 import { nativeBridge } from './nativeBridge'
 import type { UserProfile } from '../../../model/user'
 import type { Language } from '../texts/texts'
@@ -146,16 +147,9 @@ export const authPersistence = {
   getGuestAuth: (fresh?: boolean) => ((fresh ? null : getValue('Guest-Auth')) || readFresh('Guest-Auth')) as string | null,
   setGuestAuth: (id: string | null) => setValue('Guest-Auth', id),
 
-  /** Returns the chosen language, else the browser's language if there are texts for it, else English. */
-  getLang: () => (getValue('Lang') || /^(fr|es)\b/.exec(globalThis.navigator?.language)?.[0] || 'en') as Language,
+  getLang: () => (getValue('Lang') || browserLanguage()) as Language,
   getLangNoDefault: () => getValue('Lang') as Language | null,
   setLang: (language: Language) => setValue('Lang', language),
-  /** Returns the language in the address, if any: ?lang=fr or /fr/estimates */
-  getLangParam() {
-    const asked = new URLSearchParams(location.search).get('lang')
-    if (asked === 'fr' || asked === 'en' || asked === 'es') return asked
-    return (/^\/(fr|en)(\/|$)/.exec(location.pathname)?.[1] ?? null) as 'fr' | 'en' | null
-  },
 
   /** Returns the profile that was stored last, or the one for a business. */
   getUserProfile: (business?: number) => getJson<UserProfile>(profileKey(business)),
