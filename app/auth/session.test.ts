@@ -67,7 +67,7 @@ test('the next user finds no data of the former one, but the remembered tabs sta
     authPersistence.setValue(perUser('CalcHistory'), 'x')
     authPersistence.setValue(perBusiness('ReportClientId'), 'x')
     authPersistence.setEmailBodyV2(3, 'x')
-    authPersistence.setTab('Estimate', 'x')
+    authPersistence.setValue('EstimateTab', 'x')
   }
   await signIn(maya)
   leave()

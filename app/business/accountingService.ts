@@ -5,9 +5,11 @@ import { nativeBridge } from '../core/device/nativeBridge'
 import { http } from '../core/http/http'
 import { returnAddress } from '../core/navigation/returnAddress'
 
+const { readFresh } = authPersistence
+
 /** Returns what this device got when the user signed in at the accounting service, and the address to return to from there. */
 const authorisation = () => ({
-  code: authPersistence.getQuickBooksCode(), state: authPersistence.getQuickBooksState(), realmId: authPersistence.getQuickBooksRealmId(),
+  code: readFresh('QuickBooks-code'), state: readFresh('QuickBooks-state'), realmId: readFresh('QuickBooks-realmId'),
   redirectUrl: returnAddress(), platform: nativeBridge.getPlatform(),
 })
 

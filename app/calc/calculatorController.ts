@@ -56,12 +56,12 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     tab.value = name in calcTabs ? name : 'numeric'
     authPersistence.setValue('CalcActiveSubTab', tab.value)
     const isField = startUnit && tab.value === wanted
-    unit.value = isField ? toBarUnit(startUnit, tab.value) : authPersistence.getCalcUnitSelector(tab.value) || firstUnits[tab.value]
+    unit.value = isField ? toBarUnit(startUnit, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
   }
 
   function setUnit(chosen: string) {
     unit.value = chosen
-    authPersistence.setCalcUnitSelector(tab.value, chosen)
+    authPersistence.setValue(`CalcUnitSelector.${tab.value}`, chosen)
   }
 
   function commit() {

@@ -15,10 +15,10 @@ export const validateReadContactsPermission = () => ask(nativeBridge.checkPermis
 export const askReadContactListPermission = () => ask(nativeBridge.askPermissions)
 
 /** Returns whether the user allows this in the app. The permission of the phone is a separate setting. */
-export const isContactsAllowed_LocalOnly = () => !authPersistence.getDisableContacts()
-export const denyContacts = () => authPersistence.setDisableContacts(true)
+export const isContactsAllowed_LocalOnly = () => Number(authPersistence.getValue('DisableContacts')) !== 1
+export const denyContacts = () => authPersistence.setValue('DisableContacts', 1)
 export function allowContacts() {
-  authPersistence.setDisableContacts(false)
+  authPersistence.setValue('DisableContacts', '')
   return validateReadContactsPermission()
 }
 

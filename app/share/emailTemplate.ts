@@ -13,11 +13,11 @@ interface EmailTemplate { subject: string, body: string, urlLabel: string }
  */
 export function getDefaultEmailTemplate(kind: MessageKind, { isOnEstimate = false, isPayable = true } = {}): EmailTemplate {
   const text = (part: string) => findText(`EMAIL.${kind.toUpperCase()}.${part}`) ?? ''
-  const older = authPersistence.getEmailBody(kind)
+  const older = authPersistence.getValue(`EmailBody-${kind}`)
   if (older) {
     // Bodies in the old format have no greeting: it is added once.
     authPersistence.setEmailBodyV2(kind, res('EMAIL.WELCOME') + older)
-    authPersistence.clearEmailBody(kind)
+    authPersistence.setValue(`EmailBody-${kind}`, null)
   }
   return {
     subject: text('SUBJECT'),

@@ -51,7 +51,7 @@ test('if the storage is full, cached lists are deleted; if a token still does no
   expect(localStorage['ls.LocalCache--unsent-note']).toContain('ladder')
   localStorage.clear()
   fill('of another site')
-  authPersistence.setTab('Client', token)
+  authPersistence.setValue('ClientTab', token)
   expect(said).not.toHaveBeenCalled()
   authPersistence.setToken(token)
   off()

@@ -122,12 +122,11 @@ const plain = Object.fromEntries(plainKeys.flatMap((key) => [
 ])) as Plain
 
 const profileKey = (business?: number) => perUser(business ? `UserProfile-${business}` : 'UserProfile')
-const nowInSeconds = () => Math.round(Date.now() / 1000).toFixed(0)
-const toDate = (seconds: unknown) => new Date(Number(seconds) * 1000)
 
 export const authPersistence = {
   ...plain,
   getValue,
+  readFresh,
   setValue,
   getJson,
   setJson,
@@ -157,35 +156,22 @@ export const authPersistence = {
 
   incStartCounter() {
     setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)
-    if (!getValue('FirstStartDate')) setValue('FirstStartDate', nowInSeconds())
+    if (!getValue('FirstStartDate')) setValue('FirstStartDate', (Date.now() / 1000).toFixed(0))
   },
   getStartCounter: () => Number(getValue('StartCounter') || 0),
-  getFirstStartDate: () => (getValue('FirstStartDate') ? toDate(getValue('FirstStartDate')) : new Date()),
-  setRatingShownDate: () => setValue('RatingShownDate', nowInSeconds()),
-  getRatingShownDate: () => (getValue('RatingShownDate') ? toDate(getValue('RatingShownDate')) : null),
+  getFirstStartDate: () => new Date(getValue('FirstStartDate') * 1000 || Date.now()),
 
   setGodMode: (on: boolean) => setValue('GodMode', on && 1),
   getGodMode() {
     getValue('GodMode') // makes the result reactive: the app bar redraws when this page changes it
     return readFresh('GodMode')
   },
-  getNotificationToken: () => readFresh('NotificationToken') as string | null,
-  getQuickBooksCode: () => readFresh('QuickBooks-code'),
-  getQuickBooksState: () => readFresh('QuickBooks-state'),
-  getQuickBooksRealmId: () => readFresh('QuickBooks-realmId'),
 
-  getDisableContacts: () => Number(getValue('DisableContacts')) === 1,
-  setDisableContacts: (off: boolean) => setValue('DisableContacts', off && 1),
-  getEmailBody: (type: string | number) => getValue(`EmailBody-${type}`),
-  clearEmailBody: (type: string | number) => setValue(`EmailBody-${type}`, null),
   getEmailBodyV2: (type: string | number) => getOwnText(`EmailBody-v2-${type}`),
   setEmailBodyV2: (type: string | number, text: string) => setValue(perUser(`EmailBody-v2-${type}`), text),
   /** The title that the user has chosen for estimates. */
   getEstimateCustomType: () => getOwnText('EstimateCustomType'),
   setEstimateCustomType: (title: string) => setValue(perUser('EstimateCustomType'), title),
-  setTab: (list: string, tab: unknown) => setValue(`${list}Tab`, tab),
-  getCalcUnitSelector: (name: string) => getValue(`CalcUnitSelector.${name}`),
-  setCalcUnitSelector: (name: string, unit: unknown) => setValue(`CalcUnitSelector.${name}`, unit),
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
   setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
 

@@ -37,7 +37,7 @@ async function askForId() {
 
 /** Registers this phone for push messages to the current user or guest. */
 export async function postNotificationToken() {
-  const token = authPersistence.getNotificationToken()
+  const token = authPersistence.readFresh('NotificationToken')
   if (!token) return
   const id = knownId()
   state.notifiedId = id
