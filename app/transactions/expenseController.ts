@@ -1,5 +1,4 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
-import { clockDate } from '../../model/dates/dates'
 import type { Tax } from '../../model/documents/tax'
 import { expenseTaxes, type Expense } from '../../model/transactions'
 import { isImage, type Attachment } from '../../model/attachment'
@@ -13,6 +12,7 @@ import { addressParams } from '../core/navigation/addressParams'
 import { useScreen } from '../core/navigation/screen'
 import { editedRecord } from '../core/records/editedRecord'
 import { res } from '../core/texts/texts'
+import { businessDate } from '../core/user/businessDates'
 import { getUserProfile } from '../core/user/profile'
 import { expenseService } from './expenseService'
 import { readReceipt } from './readReceipt'
@@ -44,7 +44,7 @@ export function expenseController() {
 
   let isLeft = false
   onScopeDispose(() => { isLeft = true })
-  const dayOf = (date?: string | null) => clockDate(date ?? NaN, getUserProfile().timeZone).toDateString()
+  const dayOf = (date?: string | null) => businessDate(date ?? NaN).toDateString()
   /** Reads a receipt. If it differs from the expense, the user can apply its values. */
   async function scan(uploadId: number) {
     const read = receiptFields(await readReceipt(uploadId) ?? {})
