@@ -17,67 +17,61 @@ export function hideRings() {
   }, true)
 }
 
-const places = 'main, [role=dialog]'
-const addButton = '.bd-btn-dashed, :not(main):has(> .bd-btn-dashed)'
+const parentsOf = (element: Element | null): Element[] => (element ? [element, ...parentsOf(element.parentElement)] : [])
 
-/** Returns elements for the focus: those at and after a place, then those before it. No fields, which would open a phone's keyboard. */
-function placesAround(place: Node) {
-  const around = [...place.parentElement?.closest(places)?.querySelectorAll<HTMLElement>('a, button') ?? []]
-  const index = around.findIndex((stop) => stop === place || place.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)
-  return [...around.slice(index), ...around.slice(0, index).reverse()]
-}
-
-/** Focuses the first of these elements that can take the focus, unless something has it already. */
-const goOnAt = (stops: HTMLElement[]) => stops.find((stop) => {
-  if (document.activeElement === document.body) stop.focus({ preventScroll: true })
-  return document.activeElement !== document.body
-})
-
-/** If one dialog leads to the next: elements on the page, near the one that opened the first dialog. They get the focus in the end. */
-let below: HTMLElement[] = []
-
-/** Notes the focus when a dialog opens. The returned function gives it back, or to the next element if the old one is gone or disabled. */
-function noteFocus() {
-  const before = document.activeElement as HTMLElement
-  const around = [before, ...placesAround(before)]
-  if (before !== document.body && !before.closest('[role=dialog]')) below = around
+/**
+ * Notes the place of an element. The returned function focuses the element again or, if it is gone, the link or button that is now at its
+ * place: what has replaced it, or the next row of a list. It does nothing if something else has the focus, or if the whole screen or dialog
+ * is gone.
+ */
+function notePlace(element: HTMLElement) {
+  const part = element.closest('main, [role=dialog]')
+  // No fields, which would open a phone's keyboard.
+  const stops = () => [...part?.querySelectorAll<HTMLElement>('a, button') ?? []]
+  const before = stops().filter((stop) => stop.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_FOLLOWING)
+  const parents = parentsOf(element.parentElement)
   return () => {
-    goOnAt([before])
-    // In a timeout, so that an element that has just replaced the old one gets the focus first (see keepFocus).
-    setTimeout(() => {
-      goOnAt([...around, ...below])
-      if (!document.querySelector('[role=dialog]')) below = []
+    if (document.activeElement !== document.body || part?.isConnected === false) return
+    const place = stops().indexOf(before.findLast((stop) => stop.isConnected)!) + 1
+    const [earlier, later] = [stops().slice(0, place), stops().slice(place)]
+    const home = parents.find((parent) => parent.isConnected)
+    const next = [element, ...later.filter((stop) => home?.contains(stop)), ...later, ...earlier.reverse()].find((stop) => {
+      stop.focus({ preventScroll: true })
+      return document.activeElement === stop
     })
+    // Scrolls to the element for keyboard users. After a click or tap the page doesn't move.
+    if (next?.matches(':focus-visible:not([data-pressed])')) next.scrollIntoView({ block: 'nearest' })
   }
 }
 
-/**
- * Moves the focus on when the focused element is removed from the page: from a row to the next row or the button below the list, else to
- * the element that replaced it. Elements that are only moved keep the focus. Closed dialogs and new screens set the focus themselves.
- */
+const focused = () => document.activeElement as HTMLElement
+
+/** Keeps the focus when the focused element is removed, moved or disabled for a while, and gives it back when a dialog closes. */
 export function keepFocus() {
-  focusNotes.take = noteFocus
-  let last: Element | null
-  document.addEventListener('focusin', () => { last = document.activeElement })
-  // In a timeout, so that the observer below still knows a removed element. A button that is disabled while it works gets the focus back.
-  document.addEventListener('focusout', () => setTimeout(() => { if (!last?.matches(':disabled')) last = document.activeElement }))
-  new MutationObserver((changes) => {
-    if (!last || document.activeElement !== document.body) return
-    if (changes.some(({ type, target }) => type === 'attributes' && target.contains(last))) return (last as HTMLElement).focus({ preventScroll: true })
-    // The dashed button "add" may disappear together with the dialog that it opened.
-    const isAdding = (node: Node) => !last!.isConnected && node instanceof Element && node.matches(addButton)
-    const index = changes.findIndex(({ target, removedNodes }) =>
-      target.isConnected && (target as Element).closest(places) && [...removedNodes].some((node) => node.contains(last) || isAdding(node)))
-    if (index < 0) return
-    if (last.isConnected) return (last as HTMLElement).focus()
-    const { target, removedNodes } = changes[index]
-    const isRow = [...removedNodes].some((node) => node instanceof Element && node.matches('li, tr, .row'))
-    const added = !isRow && changes.flatMap(({ addedNodes }) => [...addedNodes]).find(({ parentNode }) => parentNode === target)
-    // The element right after it may have been removed too.
-    const next = added || changes.slice(index).find(({ nextSibling }) => nextSibling?.isConnected)?.nextSibling
-    if (!next) return
-    const element = goOnAt(placesAround(next))
-    // Scrolls to the element for keyboard users. After a click or tap the page doesn't move.
-    if (element?.matches(':focus-visible:not([data-pressed])')) element.scrollIntoView({ block: 'nearest' })
-  }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
+  let last = focused()
+  let goBack = () => {}
+  /** Goes back to the page if one dialog has led to the next. */
+  let leaveDialogs = () => {}
+  focusNotes.take = () => {
+    const opener = focused()
+    const goToOpener = notePlace(opener)
+    if (opener !== document.body && !opener.closest('[role=dialog]')) leaveDialogs = goToOpener
+    return () => {
+      goToOpener()
+      if (document.querySelector('[role=dialog]')) return
+      leaveDialogs()
+      leaveDialogs = () => {}
+    }
+  }
+  document.addEventListener('focusin', () => {
+    last = focused()
+    goBack = notePlace(last)
+  })
+  // The user has left the element. In a timeout, so that the observer below still knows a removed element.
+  document.addEventListener('focusout', () => setTimeout(() => { if (focused() === document.body && !last.matches(':disabled')) goBack = () => {} }))
+  // Elements that are moved on the page are removed first, too.
+  const isLost = ({ target, type, removedNodes }: MutationRecord) =>
+    (type === 'attributes' ? [target] : [...removedNodes]).some((node) => node.contains(last))
+  new MutationObserver((changes) => { if (changes.some(isLost) && !last.matches(':disabled')) goBack() })
+    .observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled'] })
 }
