@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, member, newAccount, openIn, phone, tokensOf } from './browser'
+import { asker, desk, member, newAccount, openIn, phone } from './browser'
 
 test('a trip is marked as business, added to a mileage with its rate, and billed', async () => {
   const email = await newAccount()
@@ -15,9 +15,9 @@ test('a trip is marked as business, added to a mileage with its rate, and billed
     })
   }
 
-  const { userId } = await tokensOf(email)
+  const { userId, workspace } = await ask('GET', 'profile')
   // This browser is not the device that has recorded the trips, but shows them.
-  const context = await member(phone, { email, [`LocalCache-${userId}-MileageLastClientId`]: String(client.id) })
+  const context = await member(phone, { email, [`LocalCache-${userId}-MileageLastClientId-${workspace}`]: String(client.id) })
   await context.clock.install({ time: now })
   const page = await openIn(context, '/mileages')
   await page.getByRole('tab', { name: 'Locations' }).click()

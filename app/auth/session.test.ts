@@ -61,7 +61,7 @@ test('several refused requests open only one dialog', () => {
 })
 
 test('the next user finds no data of the former one, but the remembered tabs stay', async () => {
-  const traces = () => stored(...['UserProfile', 'CalcHistory', 'ReportClientId'].map((key) => perUser(key))).join('')
+  const traces = () => stored(perUser('UserProfile'), perUser('CalcHistory'), perBusiness('ReportClientId')).join('')
   const leave = () => {
     authPersistence.setUserProfile({} as UserProfile)
     authPersistence.setValue(perUser('CalcHistory'), 'x')

@@ -25,8 +25,5 @@ export function switchBusiness(business?: number | null) {
   else storage()?.removeItem('Business')
 }
 
-/** Like perUser, for lists and ids of records: a user with several businesses has such a value for each of them. */
-export function perBusiness(key: string) {
-  const { businessIds = [], workspace } = authPersistence.getUserProfile() ?? {}
-  return perUser(businessIds!.length > 1 ? `${state.id ?? workspace}-${key}` : key)
-}
+/** Like perUser, for lists and ids of records: the user has such a value for each of their businesses, also former ones. */
+export const perBusiness = (key: string) => perUser(`${key}-${state.id ?? authPersistence.getUserProfile()?.workspace ?? ''}`)
