@@ -45,7 +45,9 @@ export const perUser = (key: string) => `LocalCache-${getValue('UserId') || ''}-
 
 /** Users' values that are deleted when somebody signs out or the storage is full: all but the texts that the users have written. */
 const deletable = /^LocalCache-\d*-(?!unsent-|EmailBody-|EstimateCustomType)/
-const storedKeys = (kind: RegExp) => Object.keys(storage ?? {}).map((name) => name.replace('ls.', '')).filter((key) => kind.test(key))
+/** Without storage, all values are in memory. */
+const allKeys = () => (storage ? Object.keys(storage).map((name) => name.replace('ls.', '')) : [...toRaw(memory).keys()])
+const storedKeys = (kind: RegExp) => allKeys().filter((key) => kind.test(key))
 
 function writeBrowser(key: string, value: unknown) {
   const write = () => {
