@@ -6,7 +6,7 @@ const { FirstReminder, SecondReminder } = ReminderType
 const offsets = { [FirstReminder]: -86_400, [SecondReminder]: -1800 }
 export const reminderTypes = [FirstReminder, SecondReminder]
 
-const lastKey = (typeId: ReminderType) => perUser(`LastReminder-${typeId}`)
+const lastKey = (typeId: ReminderType) => `LastReminder-${typeId}`
 const build = (typeId: ReminderType): Reminder => ({ typeId, offsetSec: offsets[typeId] })
 
 type Reminders = Reminder[] | null | undefined
@@ -19,5 +19,5 @@ export function switchReminder(reminders: Reminders, typeId: ReminderType, isOn:
 }
 
 /** Remembers the choice for the next new appointment. */
-export const rememberReminder = (typeId: ReminderType, isOn: boolean) => authPersistence.setValue(lastKey(typeId), isOn)
-export const lastReminders = () => reminderTypes.filter((typeId) => authPersistence.getValue(lastKey(typeId))).map(build)
+export const rememberReminder = (typeId: ReminderType, isOn: boolean) => authPersistence.setValue(perUser(lastKey(typeId)), isOn)
+export const lastReminders = () => reminderTypes.filter((typeId) => authPersistence.getOwnValue(lastKey(typeId))).map(build)

@@ -90,18 +90,19 @@ function setValue(key: string, value: unknown) {
   memory.set(key, stored)
 }
 
-/** Reads a record or list that setJson has stored. */
-function getJson<T>(key: string): T | null {
+function parsed<T>(text: string | null): T | null {
   try {
-    return JSON.parse(getValue(key) || 'null')
+    return JSON.parse(text || 'null')
   } catch {
     return null
   }
 }
+/** Reads a record or list that setJson has stored. */
+const getJson = <T>(key: string) => parsed<T>(getValue(key))
 const setJson = (key: string, value: unknown) => setValue(key, value && JSON.stringify(value))
 
-/** Reads a text that the user has written. Older versions stored it without the user's id, or with the id at the end. */
-function getOwnText(key: string): string | null {
+/** Reads a value of the user that older versions have stored without the user's id, or with the id at the end. */
+function getOwnValue(key: string): string | null {
   const own = perUser(key)
   const older = getValue(own) === null && [`${key}-${getValue('UserId')}`, key].find(getValue)
   if (older) {
@@ -123,7 +124,7 @@ const plain = Object.fromEntries(plainKeys.flatMap((key) => [
   [`set${key}`, (value: unknown) => setValue(key, value)],
 ])) as Plain
 
-const profileKey = (business?: number) => perUser(business ? `UserProfile-${business}` : 'UserProfile')
+const profileKey = (business?: number) => (business ? `UserProfile-${business}` : 'UserProfile')
 
 export const authPersistence = {
   ...plain,
@@ -132,6 +133,7 @@ export const authPersistence = {
   setValue,
   getJson,
   setJson,
+  getOwnValue,
 
   /** Deletes the values of the user, except the texts that they have written. */
   forgetUserValues() {
@@ -153,8 +155,8 @@ export const authPersistence = {
   setLang: (language: Language) => setValue('Lang', language),
 
   /** Returns the profile that was stored last, or the one for a business. */
-  getUserProfile: (business?: number) => getJson<UserProfile>(profileKey(business)),
-  setUserProfile: (profile: UserProfile | null, business?: number) => setJson(profileKey(business), profile),
+  getUserProfile: (business?: number) => parsed<UserProfile>(getOwnValue(profileKey(business))),
+  setUserProfile: (profile: UserProfile | null, business?: number) => setJson(perUser(profileKey(business)), profile),
 
   incStartCounter() {
     setValue('StartCounter', (parseInt(getValue('StartCounter')) || 0) + 1)
@@ -169,10 +171,10 @@ export const authPersistence = {
     return readFresh('GodMode')
   },
 
-  getEmailBodyV2: (type: string | number) => getOwnText(`EmailBody-v2-${type}`),
+  getEmailBodyV2: (type: string | number) => getOwnValue(`EmailBody-v2-${type}`),
   setEmailBodyV2: (type: string | number, text: string) => setValue(perUser(`EmailBody-v2-${type}`), text),
   /** The title that the user has chosen for estimates. */
-  getEstimateCustomType: () => getOwnText('EstimateCustomType'),
+  getEstimateCustomType: () => getOwnValue('EstimateCustomType'),
   setEstimateCustomType: (title: string) => setValue(perUser('EstimateCustomType'), title),
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
   setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
