@@ -50,10 +50,9 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('each minute of work is paid once and on its
       }
     }
   }
-  for (const { startDate, lastPauseDate, pauseDurationSec, durationSec } of await logs()) {
-    // Some timers are still paused.
-    const workedSec = durationSec ?? (Date.parse(String(lastPauseDate)) - Date.parse(String(startDate))) / 1000 - (pauseDurationSec ?? 0)
-    paid[new Date(startDate!).getUTCDate() - 2] += workedSec
-  }
+  // The next clock-in ends all timers that are still paused, also if it is for other work.
+  const { data: { id: clientId } } = await api('POST client', { name: 'Ada' })
+  await api('POST worklog', { startDate: text(Date.now() + 12 * hour), clientId })
+  for (const { startDate, durationSec } of await logs()) if (durationSec) paid[new Date(startDate!).getUTCDate() - 2] += durationSec
   expect(paid, pressed.join('\n')).toEqual(worked)
 })
