@@ -67,6 +67,23 @@ test('changes wait for the connection and are then sent in the order in which th
   await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
 })
 
+test.each([
+  ['the next version, to which a colleague has added a line', 7, [3, 1, 2], 2], ['a copy of an old version', 8, [4, 5], 5],
+])('what is typed into a line of a sent document is saved in the same line of %s', async (_, id, ids, typed) => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear().mockResolvedValue({})
+  const project = reactive({ id: 7, items: [{ id: 1 }, { id: 2 }] as ShoppingItem[] })
+  const next = { id, items: ids.map((line) => ({ id: line })) }
+  const means = {
+    saved: { records: { project } }, place: { getActiveProjectId: () => id }, selectedGroup: ref(null), status: { beginWork() {} },
+    editing: {
+      linesAreStoredBy() {}, enableEdition: async (edit: (edited: typeof project) => unknown) => edit(Object.assign(project, next)),
+    },
+  }
+  const lines = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
+  lines.shoppingItemChange(1, { status: 'closed' })
+  await vi.waitFor(() => expect(update.mock.calls.map(([, line]) => line.id)).toEqual([typed]))
+})
+
 test('if a new line is refused, the other lines stay, also if the document was loaded again meanwhile', async () => {
   freshPage()
   vi.spyOn(shoppingListService, 'addShoppingItem').mockRejectedValue({ status: 500 })
