@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { effectScope, reactive, ref } from 'vue'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { alert, endPopup, popup } from '../../core/dialogs/messages'
 import { on } from '../../core/events'
@@ -17,7 +17,9 @@ function opened(fetchProject = vi.fn()) {
     saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
     editing: { linesAreStoredBy() {}, goOnInNextVersion: async () => false }, status: { beginWork() {} }, loading: { fetchProject },
   }
-  return effectScope().run(() => lineWrites(means as unknown as LineMeans))!
+  const screen = effectScope()
+  onTestFinished(() => { screen.stop() })
+  return screen.run(() => lineWrites(means as unknown as LineMeans))!
 }
 
 test('a moved line names the line before it: the server may have others between them, which the page doesn\'t show yet', async () => {
@@ -65,6 +67,17 @@ test('changes wait for the connection and are then sent in the order in which th
   })
   dispatchEvent(new Event('focusout'))
   await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
+})
+
+test('a price is saved while the document is still being loaded after a new line', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear().mockResolvedValue({ customPrice: 50 })
+  const fetchProject = vi.fn().mockReturnValue(new Promise(() => {}))
+  const { typeInto, write } = opened(fetchProject)
+  write(async () => {})
+  await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
+  typeInto(1, { customPrice: 50 })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
 })
 
 test.each([
