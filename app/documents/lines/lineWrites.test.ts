@@ -69,6 +69,23 @@ test('changes wait for the connection and are then sent in the order in which th
   await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
 })
 
+test('a price that is typed while the quantity is on its way loads nothing, and closing the page sends only the price', async () => {
+  const answers: ((stored: ShoppingItem) => void)[] = []
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear()
+    .mockImplementation(() => new Promise((answer) => { answers.push(answer) }))
+  const fetchProject = vi.fn()
+  const { typeInto } = opened(fetchProject)
+  typeInto(1, { customQuantity: 3 })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  typeInto(1, { customPrice: 50 })
+  dispatchEvent(new Event('pagehide'))
+  expect(update.mock.calls.map(([, line]) => line)).toEqual([{ id: 1, customQuantity: 3 }, { id: 1, customPrice: 50 }])
+  answers[0]({ customQuantity: 3, customPrice: 40 })
+  await new Promise((done) => setTimeout(done))
+  expect(fetchProject).not.toHaveBeenCalled()
+})
+
 test('a price is saved while the document is still being loaded after a new line', async () => {
   const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear().mockResolvedValue({ customPrice: 50 })
   const fetchProject = vi.fn().mockReturnValue(new Promise(() => {}))
