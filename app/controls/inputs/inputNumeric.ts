@@ -14,11 +14,14 @@ export const fillable = (field: Field): ActiveControl => ({
   },
 })
 
-/** <input v-input-numeric>: while the field has the focus, the calculator can fill it, and the phone app shows number keys. */
-export const vInputNumeric: ObjectDirective<HTMLInputElement> = {
-  mounted(input) {
+/**
+ * <input v-input-numeric="() => text">: while the field has the focus, the calculator can fill it, and the phone app shows number keys. The
+ * calculator begins with the result of the function: the field itself may contain a comma, which is no decimal sign there.
+ */
+export const vInputNumeric: ObjectDirective<HTMLInputElement, () => string> = {
+  mounted(input, { value: init }) {
     const getInputType = () => (input.inputMode === 'decimal' ? 'decimal' : 'numeric')
-    input.addEventListener('focus', () => registerActiveControl({ ...fillable(input), getInputType }))
+    input.addEventListener('focus', () => registerActiveControl({ ...fillable(input), init, getInputType }))
     input.addEventListener('blur', unregisterActiveControl)
   },
   beforeUnmount(input) {
