@@ -27,6 +27,8 @@ async function after(keys: string, props: object) {
 
 test.each<[string, object, number, boolean?]>([
   ['12,75', {}, 12.75], ['1 250,5', {}, 1250.5], ['2.125,5', {}, 2125.5], ['9,975', { percent: true }, 9.975], ['12.345', { max: '999.99' }, 12.34, true],
+  // Signs that are typed by mistake
+  ['2.125.', {}, 2.125], ['12,,75', {}, 12.75], ['9,975,', { percent: true }, 9.975], ['12 ', {}, 12],
 ])('%s typed with the props %o is %d', async (keys, props, value, isRefused = false) => {
   for (const one of ['en', 'fr'] as const) {
     language.value = one

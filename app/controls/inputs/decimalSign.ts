@@ -12,8 +12,11 @@ export const hasComma = () => language.value === 'fr' || ofDevice === ','
 /** Returns whether a key starts the decimals. */
 export const isDecimalKey = (key: string) => key === '.' || (key === ',' && hasComma())
 
-/** Matches a number whose thousands are separated, with or without decimals: 1,250 or 1.250.000 or 1 250,75 */
-const grouped = /^(-?[1-9]\d{0,2}([., ])\d{3}(?:\2\d{3})*)([.,]\d*)?$/
+/**
+ * Matches a number whose thousands are separated, with or without decimals: 1,250 or 1.250.000 or 1 250,75. A second point at the end, as
+ * in 2.125., doesn't show yet what the first one means.
+ */
+const grouped = /^(-?[1-9]\d{0,2}([., ])\d{3}(?:\2\d{3})*)((?!\2$)[.,]\d*)?$/
 
 /**
  * Returns a number with a decimal point and no other signs: 1,250.50 becomes 1250.50, and 450,50 becomes 450.50. A single sign before three
