@@ -20,6 +20,7 @@ test.each<[string, LengthFormat, number]>([
 test('formulas can be typed into a field for lengths', () => {
   expect(textToLength("5' 6 1/2", feet)).toBe(1.6891)
   expect(["5'-6", '5’-6', "12'-6'", '2 yards', '2 verges'].map((text) => textToLength(text, feet))).toEqual([1.6764, 1.6764, 1.8288, 1.8288, 1.8288])
+  expect(["12'-6.5'", "12'-6 ft", "12'-6 pi", "12'-6 po", "12'-6 1/2"].map((text) => textToLength(text, feet))).toEqual([1.6764, 1.8288, 1.8288, 3.81, 3.8227])
   const area: LengthFormat = { unit: 'ft2', category: 'area' }
   expect(["10' * 12'", '10 by 12', '200-10x8'].map((text) => textToLength(text, area))).toEqual([11.14836, 11.14836, 11.14836])
   expect(['10 6 x 12', "10'-6 x 12", '14 yd x 1 yd'].map((text) => textToLength(text, area))).toEqual([11.70578, 11.70578, 11.70578])

@@ -29,7 +29,9 @@ export function textToLength(text: string, format: LengthFormat) {
   const written = text.replace(/ (by|par|por) /g, '*')
   // A pitch can also be typed as 6/12 or 6:12.
   const formula = append('', format.ruleType === 'pitch' ? written.replace(/[/:] *12 *$/, '') : written, context)
-  // 92-5/8 and 5'-6 are no subtractions, unlike 3/4-1/8 and 2.5-1/8.
-  const value = evaluate(formula.replace(/(?<=(?:^|[^\d./])\d+)-(?=\d+\/\d)|(?<=\d')-(?=\d+(?![\d']))/g, ' '), context)
+  // 92-5/8 and 5'-6 are no subtractions, unlike 3/4-1/8, 2.5-1/8 and 5'-2.5' or 5'-10cm.
+  const fraction = /(?<=(?:^|[^\d./])\d+)-(?=\d+\/\d)/g
+  const inches = /(?<=\d')-(?=[\d.]+(?![\d.]| *(?:['a-hj-oq-z]|pi)))/g
+  const value = evaluate(formula.replace(fraction, ' ').replace(inches, ' '), context)
   return roundTo(convertFromTo(value, context.unit, 'm', context.category) / scaleOf(format), 5)
 }
