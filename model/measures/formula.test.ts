@@ -94,6 +94,7 @@ test.each([
   ["10'*12'", '120'],
   ["10' 6 * 12ft * 2 in", '21'],
   ['3m + 50cm', '3.5'],
+  ['2 yd', "6'"],
   ['5/0', ''],
 ])('without a unit, %s gives %s', (text, result) => {
   expect(resultText(text, plainUnit(text))).toBe(result)

@@ -46,7 +46,7 @@ export const categoryOf = ({ unit, category }: FormulaUnit): string | undefined 
  * 10'*12' is 120.
  */
 export function plainUnit(formula: string): FormulaUnit {
-  const isLength = (factor: string) => /['"fp]|(?<!m)i/.test(factor)
+  const isLength = (factor: string) => /['"fpvy]|(?<!m)i/.test(factor)
   const lengths = Math.max(...formula.split(/[-+]/).map((term) => term.split('*').filter(isLength).length))
   return lengths ? { unit: 'ft', category: lengths === 1 ? 'length' : undefined } : {}
 }
