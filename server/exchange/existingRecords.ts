@@ -46,6 +46,8 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
     const name = plain(text)
     const all = namesakes.get(name) ?? read(kind, name)
     namesakes.set(name, all)
+    // Otherwise, each of thousands of lines would search those of all lines before it.
+    while (all.length && used.has(all[0].id)) all.shift()
     return all.find((one) => !used.has(one.id) && !(uniqueId && one.uniqueId) && isSame(one))
   }
 
