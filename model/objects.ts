@@ -35,6 +35,9 @@ export function diff(before: unknown, after: unknown): unknown {
 
 const unlessEmpty = (change: unknown) => (isRecord(change) && Object.keys(change).length ? change : undefined)
 
+/** Tells whether two values differ as JSON. Null and undefined are the same. */
+export const differs = (a: unknown, b: unknown) => JSON.stringify(a ?? null) !== JSON.stringify(b ?? null)
+
 /** Returns the names of the changed fields. Saving only these keeps what others have changed in the other fields. */
 export const changedFields = <T extends object>(before: T, after: T) =>
   (Object.keys(after) as (keyof T & string)[]).filter((field) => JSON.stringify(after[field]) !== JSON.stringify(before[field]))

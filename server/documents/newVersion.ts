@@ -2,6 +2,7 @@ import type { Project } from '../../model/documents/project'
 import { goesOnWhenSent } from '../../model/documents/frozen'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import { differs } from '../../model/objects'
 import { sql } from '../core/database'
 import type { Server } from '../core/server'
 import { refuseMoved } from '../core/resource'
@@ -10,7 +11,8 @@ import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
 import { freeWithLines } from './billedEntries'
 import { refuseBilledAnew } from './billedWork'
-import { differs, notesOfBoth, outdated, type StoredDocument } from './documentStore'
+import { isLocked, outdated, ownReferences } from './changeRules'
+import { notesOfBoth, type StoredDocument } from './documentStore'
 import { hidesPrices, storedPrices, withStoredPrices } from './hiddenPrices'
 import { addLines, contentOf, uploadTypes } from './newDocument'
 
@@ -26,7 +28,7 @@ export function newVersion(server: Server, ctx: MemberContext, old: StoredDocume
   const { db, documents, uploads } = server
   documents.current(ctx, old.id)
   // Another tab has already made a new version, whose changes are kept.
-  if (!documents.isLocked(old)) return old.id
+  if (!isLocked(old)) return old.id
   // The caller saw an earlier version. Its lines and prices would replace those that were sent since.
   if (sent.shareId && sent.shareId !== old.shareId) throw outdated('documentSent')
   const status = goesOnWhenSent(old) ? sent.status ?? ProjectStatus.InProgress : ProjectStatus.Draft
@@ -58,7 +60,7 @@ export function newVersion(server: Server, ctx: MemberContext, old: StoredDocume
   }
   documents.lines.count(sentCopy.id, sentCopy)
   // Unchanged references stay, also to a project or an appointment that the caller may not see.
-  const references = Object.entries(documents.ownReferences(ctx, sent))
+  const references = Object.entries(ownReferences(server, ctx, sent))
     .filter(([field]) => field in sent && differs(sent[field as keyof Project], old[field as keyof Project]))
   const changed = documents.put(old.id, {
     ...contentOf(sent), ...notesOfBoth(ctx, old, sent), ...hidesPrices(ctx, old) && storedPrices(old),

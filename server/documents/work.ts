@@ -1,6 +1,6 @@
 import { isVisible } from '../../model/accessRights'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer, isWork, ProjectType } from '../../model/documents/projectType'
 import type { Caller } from '../core/callers'
 import { identifier, sql, type Database } from '../core/database'
 
@@ -36,6 +36,11 @@ export const entryRows = (entries: string[]) => sql`
 /** Notes which work is in a line or, if `line` is null, in a document as a whole. */
 export const addWork = (db: Database, document: number, line: number | null, entries: string[]) => db.run(sql`
   insert into work (document, line, kind, record) select ${document}, ${line}, kind, record from (${entryRows(entries)})`)
+
+/** Notes the work of a new job or estimate as a whole: payments on an estimate count for its own work. */
+export function addOwnWork(db: Database, { id, typeId }: { id: number, typeId?: ProjectType | null }) {
+  if (isOffer(typeId) || isWork(typeId)) addWork(db, id, null, [`project ${id}`, ...isOffer(typeId) ? [`estimate ${id}`] : []])
+}
 
 /** Notes that a job or invoice was made from another document, so that payments on the same estimates count for both. */
 export const inheritEstimates = (db: Database, document: number, source: number) => db.run(sql`

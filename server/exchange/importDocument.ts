@@ -3,10 +3,11 @@ import { headingOf, placeIn } from '../../model/documents/itemHelper'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import type { ProjectType } from '../../model/documents/projectType'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
+import { differs } from '../../model/objects'
+import { isLocked } from '../documents/changeRules'
 import { sql } from '../core/database'
 import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
-import { differs } from '../documents/documentStore'
 import { makeDocument } from '../documents/newDocument'
 import { addSections } from '../templates/merging'
 import type { Cells } from './lists'
@@ -33,7 +34,7 @@ export function importDocument(
     select record, fields from imported
     where workspace = ${workspace} and user = ${user} and kind = 'project' and line = ${place} order by record desc`)
   const stored = documents.get(known?.record)
-  const before = stored && stored.status === ProjectStatus.Draft && !documents.isLocked(stored) ? stored : undefined
+  const before = stored && stored.status === ProjectStatus.Draft && !isLocked(stored) ? stored : undefined
   const former: Former = before ? JSON.parse(known!.fields) : { rows: [], ids: [] }
   if (before && !differs(former.rows, rows)) return
 

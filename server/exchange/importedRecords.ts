@@ -2,11 +2,11 @@ import { isEditable, isUserOnly } from '../../model/accessRights'
 import { ClientStatus } from '../../model/client'
 import { ItemAccess } from '../../model/documents/productItem'
 import type { Section } from '../../model/user'
+import { differs } from '../../model/objects'
 import { sql, identifier } from '../core/database'
 import type { Server } from '../core/server'
 import { isMine } from '../core/rights'
 import type { Caller } from '../core/callers'
-import { differs } from '../documents/documentStore'
 
 export type Fields = Record<string, unknown>
 type Stored = Fields & { id: number, userId: number }

@@ -7,7 +7,7 @@ import type { ServerCore } from '../core/server'
 import { HttpError } from '../core/httpError'
 import { keyedLock } from '../core/keyedLock'
 import { estimatesOutside, formerInvoicesOf, heldMore, payerOf, rivalsOf } from '../documents/billedWork'
-import { freezesWhenSent, isResumed, waitsForMoney } from '../documents/documentRules'
+import { freezesWhenSent, isResumed, waitsForMoney } from '../documents/documentStatus'
 import { onDocument, type Documents, type StoredDocument } from '../documents/documentStore'
 import { accountsAround, shareOut, type Account } from './shares'
 

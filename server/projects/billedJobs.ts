@@ -3,7 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { Server } from '../core/server'
 import { followBilling } from '../documents/billedEntries'
 import { billedBy } from '../documents/billedWork'
-import { isResumed } from '../documents/documentRules'
+import { isResumed } from '../documents/documentStatus'
 
 const { Deleted, Canceled } = ProjectStatus
 
