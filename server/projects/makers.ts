@@ -170,12 +170,13 @@ export function makers(server: Server) {
     const isWhole = jobs.length === 1 && !billed?.length
     // The invoice of a single job with sections copies these sections.
     const isCopy = isWhole && job === source && linesOf(job).some(isItemGroup)
+    const estimates = isCopy ? paidEstimates(db, job) : []
     const id = makeDocument(server, ctx, {
       typeId: ProjectType.Invoice, parentProjectId: options.parentProjectId ?? around,
       clientId: options.clientId ?? named?.clientId, propertyId: options.propertyId ?? named?.propertyId,
       assignee: assignee == null ? null : String(assignee), assigneeGroupId,
       currency: job?.currency, tax: commonTax(jobs, usual, isWhole), ...isWhole && agreedDeposit(job),
-      ...isCopy && { design: job.design, items: linesOf(job) },
+      ...isCopy && { design: job.design, items: linesOf(job).map((line) => ({ ...line, entries: [...line.entries ?? [], ...estimates] })) },
     })
     if (isWhole && job.paymentSchedule) documents.put(id, { paymentSchedule: scheduleCopy(db, job.paymentSchedule) })
     if (!isCopy) addJobs(id, jobs, { isWhole, source, billed })
