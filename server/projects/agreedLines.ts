@@ -103,14 +103,20 @@ function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) 
 /** Tells whether a line has a price: headings and deleted lines have none. */
 export const isCounted = (line: ShoppingItem) => !isItemGroup(line) && line.custom !== ShoppingItemOp.Delete
 
+/** Returns a line with the name of a job, for a job without lines. It has no price yet. */
+const jobLine = ({ id, name }: StoredDocument): ShoppingItem =>
+  ({ typeId: ItemType.Item, customName: name, customQuantity: 1, custom: ShoppingItemOp.Add, entries: [`project ${id}`] })
+
 /**
  * Converts the lines of a document for another one, where they cost what was agreed, except for some cents. `tax` is the tax record of the
  * other document. `isWhole`: that record comes from the source, and the other document has no other lines.
  */
 export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
+  const counted = lines.filter(isCounted)
+  if (!counted.length) return [jobLine(source)]
   const isPlain = countAlike(source.tax, tax)
-  const shares = isWhole ? undefined : sharesOf(source, lines.filter(isCounted))
-  return lines.filter(isCounted).map((line) => {
+  const shares = isWhole ? undefined : sharesOf(source, counted)
+  return counted.map((line) => {
     const { elementId, groupName, itemSubGroupLevels, calculatedIn, status, ...agreed } = line
     const share = shares?.get(line)
     // A line with a markup of its own gets no share of the markup of the document.
@@ -119,26 +125,19 @@ export function agreedLines(source: StoredDocument, lines: ShoppingItem[], tax: 
   })
 }
 
-/** Excludes a line for hours, expenses or mileages from the markup and discount of a job. The taxes of the job apply. */
-export const besideAgreed = (line: ShoppingItem, tax: MaybeTax): ShoppingItem =>
-  (tax?.markup || tax?.discount ? { ...line, tax: { markup: 0, discount: 0, details: ratesOf(tax) } } : line)
-
-/** Returns a line with the name of a job, still without a price. */
-export const jobLine = ({ name }: StoredDocument): ShoppingItem =>
-  ({ typeId: ItemType.Item, customName: name, customQuantity: 1, custom: ShoppingItemOp.Add })
-
-/** Converts a job to a single line, or to one line for each combination of taxes. */
+/** Converts a job to a single line, or to one line for each combination of taxes. Each of them is for all work of the job. */
 export function agreedSum(job: StoredDocument, lines: ShoppingItem[], tax: MaybeTax, isWhole = false): ShoppingItem[] {
+  const counted = lines.filter(isCounted)
+  if (!counted.length) return [jobLine(job)]
   const isPlain = isWhole || countAlike(job.tax, tax)
   const sums = new Map<string, Share>()
-  for (const [line, share] of sharesOf(job, lines.filter(isCounted), isWhole)) {
+  for (const [line, share] of sharesOf(job, counted, isWhole)) {
     const key = isPlain && !line.tax ? '' : JSON.stringify(ratesOf(share))
     const sum = sums.get(key) ?? { amount: 0, markup: 0, discount: 0, details: share.details }
     for (const part of ['amount', 'markup', 'discount'] as const) sum[part] += share[part]
     sums.set(key, sum)
   }
-  const line = jobLine(job)
-  if (!sums.size) return [line]
+  const line = { ...jobLine(job), entries: [...new Set(counted.flatMap(({ entries }) => entries ?? []))] }
   // Rounding loses more on many cheap pieces than on their sum, so the sum may need a markup and discount of its own.
   const isOwn = (key: string, sum: Share) => !!key || !isSteady(line, sum, tax)
   return [...sums].map(([key, sum]) => ({ ...line, customPrice: toAmount(sum.amount), ...isOwn(key, sum) && { tax: ownTax(sum, tax) } }))

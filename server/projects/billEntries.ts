@@ -16,6 +16,7 @@ import type { Server } from '../core/server'
 import { seenIn } from '../core/rights'
 import type { MemberContext } from '../core/route'
 import { translate } from '../core/texts'
+import { ratesOf } from '../documents/lineStore'
 import { isUnbilled } from '../documents/work'
 
 const ids = v.nullish(v.array(v.number()))
@@ -29,11 +30,13 @@ export const entriesOptions = v.object({
   includeMileages: flag, selectedMileageIds: ids, singleEntryMileagesName: name,
 })
 type EntriesOptions = v.InferOutput<typeof entriesOptions>
-export const chosenEntries = (options: EntriesOptions) => ({
+const chosenEntries = (options: EntriesOptions) => ({
   worklog: (options.includeWorkLogs && options.selectedWorkLogIds) || [],
   expense: (options.includeExpenses && options.selectedExpenseIds) || [],
   mileage: (options.includeMileages && options.selectedMileageIds) || [],
 })
+/** Tells whether any hours, expenses or mileages were chosen. */
+export const hasEntries = (options: EntriesOptions) => Object.values(chosenEntries(options)).some(({ length }) => length)
 
 const rights = { worklog: 'timesheet', expense: 'expenses', mileage: 'mileages' } as const
 const counted = {
@@ -43,11 +46,9 @@ const counted = {
 
 /**
  * Converts the chosen hours, expenses and mileages to lines of an invoice with these taxes. With `excludeInvoiced`, skips those that an
- * invoice already bills, and those in the jobs on this invoice: a job that was made from an invoice has the hours of that invoice.
+ * invoice already bills. This can be the same invoice: a job that was made from an invoice has the hours of that invoice.
  */
-export function billEntries(
-  { db, items }: Server, ctx: MemberContext, options: EntriesOptions, jobs: number[], tax?: Tax | null,
-): ShoppingItem[] {
+export function billEntries({ db, items }: Server, ctx: MemberContext, options: EntriesOptions, tax?: Tax | null): ShoppingItem[] {
   const { caller, language } = ctx
   const timeZone = businessZone(db, caller.workspace)
   const chosen = chosenEntries(options)
@@ -57,8 +58,7 @@ export function billEntries(
     const { where, order } = counted[table]
     const rows = db.all<{ id: number, data: string }>(sql`select id, data from ${identifier(table)}
       where ${seenIn(caller, rights[table])} and id in (select value from json_each(${chosen[table]})) and ${where}
-      and ${allOf(options.excludeInvoiced && sql`${isUnbilled(table)} and id not in (
-        select record from work where kind = ${table} and document in (select value from json_each(${jobs})))`)} order by ${order}`)
+      and ${allOf(options.excludeInvoiced && isUnbilled(table))} order by ${order}`)
     return rows.map(({ id, data }) => ({ ...JSON.parse(data) as Entry, entries: [`${table} ${id}`] }))
   }
 
@@ -94,8 +94,22 @@ export function billEntries(
     customQuantity: mileage.distance!, inputQuantity: mileage.distance, unitCategory: 'length', unit: mileage.distanceUnit,
     entries: mileage.entries,
   }))
+  // The markup and discount of the invoice are only for its jobs.
+  const ownTax = tax?.markup || tax?.discount ? { tax: { markup: 0, discount: 0, details: ratesOf(tax) } } : {}
   return [
     ...merged(hours, options.singleEntryWorkLogsName), ...merged(expenses, options.singleEntryExpensesName),
     ...merged(mileages, options.singleEntryMileagesName),
-  ]
+  ].map((line) => ({ ...line, ...ownTax }))
+}
+
+/**
+ * Adds lines to an invoice behind its lines outside all sections, or at the end if there are none. So the lines are stored in the order in
+ * which they are shown, and the last one gets the rounding difference of a markup.
+ */
+export function addOutsideSections({ documents: { lines } }: Server, invoice: number, added: ShoppingItem[]) {
+  const all = lines.of(invoice)
+  const section = all.findIndex(({ elementId }) => elementId)
+  const start = section > 0 ? all[section].order : lines.end(invoice)
+  lines.shift(invoice, start, { by: added.length })
+  for (const [index, line] of added.entries()) lines.add(invoice, line, start + index, line.entries)
 }
