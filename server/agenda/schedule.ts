@@ -1,5 +1,5 @@
 import * as v from 'valibot'
-import { NotificationTopic } from '../../model/notifications'
+import { NotificationLevel } from '../../model/notifications'
 import { AgendaStatus, longestSpan } from '../../model/agenda'
 import { ShareAction, shareRequestRecord, type ShareRequest } from '../../model/documents/shareAction'
 import { optionalNumber, requiredMoment } from '../../model/record'
@@ -102,11 +102,11 @@ export function schedule(server: Server) {
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
     db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
     notifyMembers(server, ctx, {
-      topic: NotificationTopic.ScheduleAppointmentReceived, workspace: link.workspace, section: 'agenda',
+      channel: NotificationLevel.Email, workspace: link.workspace, section: 'agenda',
       // The member who sent the link is notified, too.
       about: { ...agenda.get(id), userId: link.user },
       text: (language) => translate(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
-      client: link.client, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
+      client: clients.get(link.client)?.name, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
     return shown({ ...link, agenda: id, booked: 1 })
   })

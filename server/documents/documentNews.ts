@@ -4,7 +4,8 @@ import { getBaseUrls } from '../../model/documents/projectHelper'
 import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
-import { notifyMembers, type Topic } from '../business/notifications'
+import { notifyMembers } from '../business/notifications'
+import type { Topic } from '../business/notificationSettings'
 import { sql } from '../core/database'
 import { dayIn, laterDay } from '../core/days'
 import type { ServerCore } from '../core/server'
@@ -54,13 +55,14 @@ export function notifyOfDocument(
 ) {
   const { id, name, typeId, clientId, frozenClientId, userId, assignee, assigneeGroupId } = project
   const isAssignment = topic === NotificationTopic.JobAssigned
-  notifyMembers(core, { caller: ctx?.caller, request: ctx?.request }, {
+  const client = core.db.get<{ name: string | null }>(sql`select data ->> 'name' as name from client where id = ${frozenClientId ?? clientId}`)?.name
+  notifyMembers(core, ctx, {
     topic, workspace: workspaceOf(core.db, sql`project`, id), section: sectionOf(typeId)!,
     about: { userId: isAssignment ? undefined : userId, assignee, assigneeGroupId },
     known: former && { assignee: former.assignee, assigneeGroupId: former.assigneeGroupId },
     // Without a name and a client, "Job done: " becomes "Job done".
-    text: (language, client) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
-    client: frozenClientId ?? clientId,
+    text: (language) => text(language, name || client || '').replace(/\s*:\s*$/, ''),
+    client,
     path: `/${getBaseUrls(project)?.[0] ?? 'estimate'}/${id}`,
     query: { openEventType: 20, openProjectId: id },
   })
