@@ -15,6 +15,12 @@ export interface Columns {
   search?: string[]
 }
 
+/** A stored record: its fields are in `data`, as JSON. */
+export interface Row { id: number, workspace: number, user: number, share: string | null, data: string }
+
+export const recordOf = <Entry>({ id, user, share, data }: Row) =>
+  ({ ...JSON.parse(data), id, userId: user, shareId: share ?? undefined }) as Entry
+
 /**
  * Creates the table for one kind of record, or updates the table of an older version. Returns its name, and the function that makes the
  * text for the column `found`. `section` is the column that says to which lists a record belongs, such as `typeId`; it gets an index.
