@@ -9,7 +9,8 @@ import { bidOf } from './bidStore'
 import { builtIn } from './builtInTemplates'
 import { readDocument } from './documentAnswer'
 import { maxLines } from './lineStore'
-import { makeDocument, sourceOf } from './newDocument'
+import { sourceOf } from './documentSource'
+import { makeDocument } from './newDocument'
 import { newVersion } from './newVersion'
 
 const bodyLimit = 5_000_000
