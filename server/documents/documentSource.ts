@@ -3,7 +3,7 @@ import { isOffer, ProjectType } from '../../model/documents/projectType'
 import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
-import { followBilling } from './billedEntries'
+import { updateInvoicedStatus } from './billingUpdates'
 import { billedBy } from './billedWork'
 import type { StoredDocument } from './documentStore'
 import { noteSource } from './madeFrom'
@@ -50,7 +50,7 @@ export function connectToSource(server: Server, made: StoredDocument, source: So
     if (!isOffer(made.typeId)) inheritEstimates(db, made.id, project.id)
     if (made.typeId === ProjectType.Invoice) {
       billWhole(db, made.id, project.id)
-      followBilling(server, billedBy(db, made.id))
+      updateInvoicedStatus(server, billedBy(db, made.id))
       payments.takeOver(made.id)
     }
   } else if (event) noteEvent(db, made.id, event, project.id)

@@ -9,7 +9,7 @@ import { refuseMoved } from '../core/resource'
 import type { MemberContext } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { withUploads } from '../templates/design'
-import { freeWithLines } from './billedEntries'
+import { releaseWork } from './billingUpdates'
 import { refuseBilledAnew } from './billedWork'
 import { isLocked, outdated, ownReferences } from './changeRules'
 import { notesOfBoth, type StoredDocument } from './documentStore'
@@ -70,7 +70,7 @@ export function newVersion(server: Server, ctx: MemberContext, old: StoredDocume
   })
   documents.lines.count(old.id, changed)
   // What the removed lines billed can be invoiced again.
-  freeWithLines(server, old.id, stored)
+  releaseWork(server, old.id, stored)
   noteEvent(db, old.id, editEvents[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, sentCopy.id)
   return old.id
 }

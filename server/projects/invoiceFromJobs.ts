@@ -5,7 +5,7 @@ import { getDepositAmount } from '../../model/documents/projectHelper'
 import { ProjectType } from '../../model/documents/projectType'
 import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
-import { followBilling } from '../documents/billedEntries'
+import { updateInvoicedStatus } from '../documents/billingUpdates'
 import { billedBy, estimatesOf, paidEstimates } from '../documents/billedWork'
 import { ownReferences } from '../documents/changeRules'
 import { noteSource } from '../documents/madeFrom'
@@ -45,7 +45,7 @@ export function newInvoice(server: Server, ctx: MemberContext, options: InvoiceO
   const id = makeDocument(server, ctx, {
     typeId: ProjectType.Invoice, assignee: options.assignee, assigneeGroupId: options.assigneeGroupId,
     parentProjectId: options.parentProjectId ?? (opened?.typeId === ProjectType.Project ? opened.id : opened?.parentProjectId),
-    // Without a client here, giveToPayer() sets the client of the billed work.
+    // Without a client here, setPayer() sets the client of the billed work.
     clientId: options.clientId ?? opened?.clientId,
     propertyId: options.propertyId ?? opened?.propertyId,
     currency: jobs.at(0)?.currency,
@@ -92,7 +92,7 @@ export function addJobs(server: Server, ctx: MemberContext, id: number, options:
     noteSource(db, id, DocumentEvent.JobSource, job.id, true)
     noteEvent(db, job.id, DocumentEvent.InvoiceCreated, id)
   }
-  followBilling(server, billedBy(db, id))
+  updateInvoicedStatus(server, billedBy(db, id))
   const newEstimates = estimatesOf(db, id).filter((estimate) => !formerEstimates.includes(estimate))
   for (const estimate of newEstimates) noteSource(db, id, DocumentEvent.EstimateSource, estimate)
 }

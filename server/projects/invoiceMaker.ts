@@ -3,7 +3,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import { flag, list, optionalNumber } from '../../model/record'
 import type { Server } from '../core/server'
 import { check, notFound, HttpError } from '../core/httpError'
-import { giveToPayer } from '../documents/billedEntries'
+import { setPayer } from '../documents/billingUpdates'
 import { billingOf, invoiceWith, isBilled } from '../documents/billedWork'
 import { addOutsideSections, billEntries, entriesOptions, hasEntries } from './billEntries'
 import { chosenJobs, reference, refuseSameWork, type ChosenJob } from './chosenJobs'
@@ -48,7 +48,7 @@ export function invoiceMaker(server: Server) {
     if ((chosen.length || hasEntries(options)) && !jobs.length && !entries.length) throw new HttpError(400, 'invoicedAlready')
     addOutsideSections(server, id, entries)
     documents.lines.count(id, documents.get(id)!)
-    giveToPayer(server, id)
+    setPayer(server, id)
     payments.takeOver(id)
     return { projectId: id }
   })
