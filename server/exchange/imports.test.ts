@@ -115,9 +115,12 @@ test('imports items with decimal commas; a newer list updates items with the sam
   await bring(latin('Article;Prix;Description;Code\nBoard 12" wide;1 234,50 \x80;Pine;A1\nBoard 12" wide;8,00;Cedar;A2\nnails;4,25;;'), 'productlist', types)
   const shown = async () => (await items()).map(({ label, description, value }) => [label, value.estimatedUnitPrice, description])
   expect(await shown()).toEqual([['Board 12" wide', 8, 'Cedar'], ['Board 12" wide', 1234.5, 'Pine'], ['nails', 4.25, 'Galvanized']])
-  await bring('Article;Prix;Description;Code\nBoard 12" wide;1 300,00;Pine;A1\nBoard 12" wide;9,00;Cedar;A2\nScrews;2,00;;', 'productlist', types)
+  const [, , nails] = await items()
+  await ann.api(`PUT customItem/${nails.value.customItemId}?modified=customItemPrice`, { customItemPrice: 6 })
+  await bring('Article;Prix;Description;Code\nBoard 12" wide;1 300,00;Pine;A1\nBoard 12" wide;9,00;Cedar;A2\nnails;4,25;;\nScrews;2,00;;', 'productlist', types)
+  // A price that was corrected after the last import stays.
   expect(await shown()).toEqual([
-    ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['nails', 4.25, 'Galvanized'], ['Screws', 2, null]])
+    ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['nails', 6, 'Galvanized'], ['Screws', 2, null]])
   const [, { value: { customItemId } }] = await items()
   expect((await ann.api(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
