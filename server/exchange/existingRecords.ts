@@ -5,7 +5,7 @@ import type { Caller } from '../core/callers'
 import { identifier, sql } from '../core/database'
 import { seenIn } from '../core/rights'
 import type { Server } from '../core/server'
-import type { Fields, Known, Place } from './importedRecords'
+import { importedName, type Fields, type Known, type Place } from './importedRecords'
 
 /** Returns the id that exported files give a client who was not imported: bildora-42 */
 export const ownId = (client: number) => `bildora-${client}`
@@ -31,10 +31,15 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
       and status is not ${ClientStatus.Deleted}`,
     item: sql`workspace = ${caller.workspace} and (user = ${caller.user} or accessRight <> ${ItemAccess.User})`,
   }
-  /** Finds records by the index of `found`, which has the name, and after a "\n" the other searched fields. "\v" comes after "\n". */
-  const read = (kind: keyof typeof seen, name: string) => db.all<{ id: number, uniqueId: string | null, record: string, last: string }>(sql`
+  /**
+   * Finds records by their name, or by the name in the last import, because members may have renamed them since. The column `found` has the
+   * name, and after a "\n" the other searched fields. "\v" comes after "\n".
+   */
+  const read = (kind: keyof typeof seen, name: unknown) => db.all<{ id: number, uniqueId: string | null, record: string, last: string }>(sql`
     select one.id, uniqueId, data as record, ifnull(fields, 'null') as last
-    from (select id, data from ${identifier(kind)} where ${seen[kind]} and found >= ${name} and found < ${`${name}\v`}) as one
+    from (select id, data from ${identifier(kind)} not indexed where ${seen[kind]} and id in (
+      select id from ${identifier(kind)} where workspace = ${caller.workspace} and found >= ${plain(name)} and found < ${`${plain(name)}\v`}
+      union select record from imported where workspace = ${caller.workspace} and kind = ${kind} and ${importedName} = ${name})) as one
     left join imported on kind = ${kind} and record = one.id order by one.id`)
     .map(({ record, last, ...one }) => ({ ...one, record: JSON.parse(record) as Fields, last: JSON.parse(last) as Fields | null }))
   type Namesake = ReturnType<typeof read>[number]
@@ -42,10 +47,9 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
   /** A cache, because thousands of lines may have the same name. */
   const namesakes = new Map<string, Namesake[]>()
   /** Returns the oldest unused record with a name. A line with an id is never for a record that has another one. */
-  function named(kind: keyof typeof seen, text: unknown, { uniqueId }: Place, isSame: (one: Namesake) => boolean = () => true) {
-    const name = plain(text)
-    const all = namesakes.get(name) ?? read(kind, name)
-    namesakes.set(name, all)
+  function named(kind: keyof typeof seen, name: unknown, { uniqueId }: Place, isSame: (one: Namesake) => boolean = () => true) {
+    const all = namesakes.get(plain(name)) ?? read(kind, name)
+    namesakes.set(plain(name), all)
     // Otherwise, each of thousands of lines would search those of all lines before it.
     while (all.length && used.has(all[0].id)) all.shift()
     return all.find((one) => !used.has(one.id) && !(uniqueId && one.uniqueId) && isSame(one))

@@ -49,6 +49,8 @@ function kindsOf({ db, clients, notes, items, money }: Server): Record<KindName,
 export interface Place { uniqueId?: string | null, line: string }
 /** An existing record, and the values that it got from the last import. Only fields that differ from these are written. */
 export interface Known { id: number, last?: Fields }
+/** SQL: the name that the last import gave a record. */
+export const importedName = sql`ifnull(fields ->> 'name', fields ->> 'label')`
 interface SaveOptions {
   /** More fields for a new record. */
   fresh?: Fields
@@ -68,6 +70,7 @@ export function importedRecords(server: Server) {
     uniqueId text, line text, fields text not null, primary key (record, kind))`)
   db.run(sql`create index if not exists imported_id on imported (workspace, kind, uniqueId) where uniqueId is not null`)
   db.run(sql`create index if not exists imported_line on imported (workspace, kind, line)`)
+  db.run(sql`create index if not exists imported_name on imported (workspace, kind, ${importedName})`)
   tables.push(sql`imported`)
 
   return (caller: Caller) => {

@@ -69,13 +69,14 @@ test('a newer client list updates the clients that it names again, also without 
   await ann.api('POST client', { name: 'Eve', email: 'eve@example.com', city: 'Laval' })
   const types = [Name, Email, Tel1, City]
   await bring('Name,E-mail,Phone,City\nAnn Roy,ann@example.com,4505550110,Laval\nBo,,4505550111,\nBo,,4505550112,\nCy,,,', 'clientlist', types)
-  const [roy] = await clients()
+  const [roy, , , cy] = await clients()
   await ann.api(`PUT client/${roy.id}?modified=tel1`, { tel1: '4505550199' })
+  await ann.api(`PUT client/${cy.id}?modified=name`, { name: 'Cyrus' })
   await bring('Name,E-mail,Phone,City\nann roy,ann@example.com,4505550110,Québec\nBo,,4505550112,Québec\nBo,,4505550113,\nCy,,,\nEve,eve@example.com,4505550115,Québec', 'clientlist', types)
   const shown = async () => (await clients()).map(({ name, tel1, city }) => [name, tel1, city])
   const all = [
     ['ann roy', '4505550199', 'Québec'], ['Bo', '4505550111', null], ['Bo', '4505550113', null], ['Bo', '4505550112', 'Québec'],
-    ['Cy', null, null], ['Eve', '4505550115', 'Laval'],
+    ['Cyrus', null, null], ['Eve', '4505550115', 'Laval'],
   ]
   expect(await shown()).toEqual(all)
   // People with the same name stay apart, also at the same address or phone number.
@@ -116,11 +117,11 @@ test('imports items with decimal commas; a newer list updates items with the sam
   const shown = async () => (await items()).map(({ label, description, value }) => [label, value.estimatedUnitPrice, description])
   expect(await shown()).toEqual([['Board 12" wide', 8, 'Cedar'], ['Board 12" wide', 1234.5, 'Pine'], ['nails', 4.25, 'Galvanized']])
   const [, , nails] = await items()
-  await ann.api(`PUT customItem/${nails.value.customItemId}?modified=customItemPrice`, { customItemPrice: 6 })
+  await ann.api(`PUT customItem/${nails.value.customItemId}?modified=label|customItemPrice`, { label: 'Long nails', customItemPrice: 6 })
   await bring('Article;Prix;Description;Code\nBoard 12" wide;1 300,00;Pine;A1\nBoard 12" wide;9,00;Cedar;A2\nnails;4,25;;\nScrews;2,00;;', 'productlist', types)
-  // A price that was corrected after the last import stays.
+  // Names and prices that were corrected after the last import stay.
   expect(await shown()).toEqual([
-    ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['nails', 6, 'Galvanized'], ['Screws', 2, null]])
+    ['Board 12" wide', 9, 'Cedar'], ['Board 12" wide', 1300, 'Pine'], ['Long nails', 6, 'Galvanized'], ['Screws', 2, null]])
   const [, { value: { customItemId } }] = await items()
   expect((await ann.api(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
