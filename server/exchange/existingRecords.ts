@@ -66,7 +66,7 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
     },
     item(name: unknown, place: Place): Known | undefined {
       const same = named('item', name, place)
-      return same && { id: same.id, last: same.last ?? undefined }
+      return same && { id: same.id }
     },
     contact: (client: number, name: unknown): Known | undefined => clients.find(sql`
       parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name)),

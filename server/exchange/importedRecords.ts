@@ -47,7 +47,7 @@ function kindsOf({ db, clients, notes, items, money }: Server): Record<KindName,
 
 /** Identifies a line in later imports: by the id that the file gives it, or else by the hash of the file and the line number. */
 export interface Place { uniqueId?: string | null, line: string }
-/** An existing record, and the values that it got from the last import. Only fields that differ from these are written. */
+/** An existing record. Only fields that differ from `last` are written: by default, the values that it got from the last import. */
 export interface Known { id: number, last?: Fields }
 /** SQL: the name that the last import gave a record. */
 export const importedName = sql`ifnull(fields ->> 'name', fields ->> 'label')`
@@ -84,10 +84,13 @@ export function importedRecords(server: Server) {
     }
 
     /** Returns the record that an earlier import made of a line. */
-    const find = (kind: KindName, { uniqueId, line }: Place): Known | undefined => db.all<{ record: number, fields: string }>(sql`
-      select record, fields from imported where workspace = ${workspace} and kind = ${kind} and uniqueId = ${uniqueId}
-      union all select record, fields from imported where workspace = ${workspace} and kind = ${kind} and line = ${line}`)
-      .map(({ record, fields }) => ({ id: record, last: JSON.parse(fields) })).find(({ id }) => read(kind, id))
+    const find = (kind: KindName, { uniqueId, line }: Place): Known | undefined => db.all<{ id: number }>(sql`
+      select record as id from imported where workspace = ${workspace} and kind = ${kind} and uniqueId = ${uniqueId}
+      union all select record from imported where workspace = ${workspace} and kind = ${kind} and line = ${line}`)
+      .find(({ id }) => read(kind, id))
+    /** Returns the values that a record got from its last import. */
+    const lastOf = (kind: KindName, id: number): Fields => JSON.parse(db.get<{ fields: string }>(sql`
+      select fields from imported where record = ${id} and kind = ${kind}`)?.fields ?? '{}')
 
     return {
       /** Creates or updates the record of a line, and returns its id. Corrections made since the last import stay. */
@@ -98,7 +101,8 @@ export function importedRecords(server: Server) {
         if (record && (record.validated || !isEditable(rights[right], record, user))) return record.id
 
         const id = record?.id ?? add(caller, { ...fresh, ...fields } as never).id
-        const isChanged = ([name, value]: [string, unknown]) => differs(found?.last?.[name], value) && differs(record![name], value)
+        const last = found?.last ?? lastOf(kind, id)
+        const isChanged = ([name, value]: [string, unknown]) => differs(last[name], value) && differs(record![name], value)
         const changed = record ? Object.entries(fields).filter(isChanged) : []
         if (changed.length) put(id, Object.fromEntries(changed) as never)
         db.run(sql`insert into imported (kind, record, workspace, user, uniqueId, line, fields)

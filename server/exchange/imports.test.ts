@@ -86,13 +86,18 @@ test('a newer client list updates the clients that it names again, also without 
 
 test('a client with several lines in a list gets the contact and the comment of each', async () => {
   const { ann, bring, clients } = await importer()
-  for (const phone of ['4505550110', '4505550111']) {
-    await bring(`Id,Name,Contact,Note,Phone\n7,Roy Inc.,Luc,Ring,\n7,Roy Inc.,Zoë,Knock,${phone}`, 'clientlist', [UniqueId, Name, ContactName, Comment, Tel1])
-  }
-  const [{ id, tel1 }, ...others] = await clients()
-  const contacts = (await ann.api(`GET clients?parentClientId=${id}&typeId=1`)).data.all.items.map(({ name }: { name: string }) => name)
+  const types = [UniqueId, Name, ContactName, Comment, Tel1]
+  await bring('Id,Name,Contact,Note,Phone\n7,Roy Inc.,Luc,Ring,\n7,Roy Inc.,Zoë,Knock,4505550110', 'clientlist', types)
+  const [{ id }] = await clients()
+  const contacts = async () => (await ann.api(`GET clients?parentClientId=${id}&typeId=1`)).data.all.items as Record<string, unknown>[]
+  const [luc] = await contacts()
+  await ann.api(`PUT client/${luc.id}?modified=email`, { email: 'luc@example.com' })
+  // In another order, each contact keeps the address that was added by hand.
+  await bring('Id,Name,Contact,Note,Phone\n7,Roy Inc.,Zoë,Knock,\n7,Roy Inc.,Luc,Ring,4505550111', 'clientlist', types)
+  expect(await clients()).toMatchObject([{ tel1: '4505550111' }])
+  expect((await contacts()).map(({ name, email }) => [name, email])).toEqual([['Luc', 'luc@example.com'], ['Zoë', undefined]])
   const comments = (await ann.api(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
-  expect([tel1, others, contacts, comments.sort()]).toEqual(['4505550111', [], ['Luc', 'Zoë'], ['Knock', 'Ring']])
+  expect(comments.sort()).toEqual(['Knock', 'Ring'])
 })
 
 test('people without a name in an address book are named after their mail address or phone number', async () => {

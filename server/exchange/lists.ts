@@ -5,6 +5,7 @@ import { customItemRecord, ProductType } from '../../model/documents/customItem'
 import { ItemAccess } from '../../model/documents/productItem'
 import { shoppingItemRecord } from '../../model/documents/shoppingItem'
 import { importColumns, ImportColumn, type ImportKind, type ImportLayout } from '../../model/exchange'
+import { plain } from '../../model/plain'
 import { text } from '../../model/record'
 import { expenseRecord } from '../../model/transactions'
 import { momentIn } from '../core/days'
@@ -68,7 +69,8 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
       const nth = lineCounts.get(id)! > 1 ? ` ${lineCounts.get(id)}` : ''
       const contact = pick(cells, 'clientlist', 'contact')
       if (Object.values(contact).some(Boolean)) {
-        records.save('client', { line: `contact${nth} of ${id}` }, contact, {
+        // Another name is another person: the email address that members have added belongs to the former one.
+        records.save('client', { line: `contact ${plain(contact.name) || nth} of ${id}` }, contact, {
           fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => existing.contact(id, contact.name),
         })
       }
