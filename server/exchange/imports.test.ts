@@ -93,7 +93,7 @@ test('a client with several lines in a list gets the contact and the comment of 
   const [luc] = await contacts()
   await ann.api(`PUT client/${luc.id}?modified=email`, { email: 'luc@example.com' })
   // In another order, each contact keeps the address that was added by hand.
-  await bring('Id,Name,Contact,Note,Phone\n7,Roy Inc.,Zoë,Knock,\n7,Roy Inc.,Luc,Ring,4505550111', 'clientlist', types)
+  await bring('Id,Name,Contact,Note,Phone\n7,Roy Inc.,Zoë,Knock,4505550111\n7,Roy Inc.,Luc,Ring,', 'clientlist', types)
   expect(await clients()).toMatchObject([{ tel1: '4505550111' }])
   expect((await contacts()).map(({ name, email }) => [name, email])).toEqual([['Luc', 'luc@example.com'], ['Zoë', undefined]])
   const comments = (await ann.api(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)

@@ -61,9 +61,15 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     return id
   }
 
+  /** The ids in the lines so far. */
+  const uniqueIds = new Set<unknown>()
+
   return {
     clientlist(cells: Cells, place: Place) {
-      const fields = pick(cells, 'clientlist')
+      const all = pick(cells, 'clientlist')
+      // Further lines of a client may leave out what the first one says.
+      const fields = uniqueIds.has(place.uniqueId) ? Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null)) : all
+      if (place.uniqueId) uniqueIds.add(place.uniqueId)
       const id = save('client', place, fields, { fresh: { status: ClientStatus.None }, known: () => existing.client(fields, place) })
       // Some programs write one line for each contact of a client.
       const nth = lineCounts.get(id)! > 1 ? ` ${lineCounts.get(id)}` : ''
