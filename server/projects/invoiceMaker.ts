@@ -1,6 +1,7 @@
 import * as v from 'valibot'
 import { ProjectType } from '../../model/documents/projectType'
 import { flag, list, optionalNumber } from '../../model/record'
+import type { MemberContext } from '../core/route'
 import type { Server } from '../core/server'
 import { check, notFound, HttpError } from '../core/httpError'
 import { setPayer } from '../documents/billingUpdates'
@@ -28,15 +29,14 @@ export function invoiceMaker(server: Server) {
 
   route('POST invoicemaker', 'invoices', (ctx) => {
     const options = check(invoiceOptions, ctx.body)
-    const { addToProjectId, includeProject, projectId, includeJobs, selectedJobsIds } = options
-    const chosen = chosenJobs(server, ctx, [includeProject ? projectId : null, ...(includeJobs && selectedJobsIds) || []])
-    const source = includeProject ? chosen.find(({ id }) => id === projectId) : undefined
+    const opened = options.includeProject ? options.projectId : null
+    const chosen = chosenJobs(server, ctx, [opened, ...(options.includeJobs && options.selectedJobsIds) || []])
+    const source = chosen.find(({ id }) => id === opened)
     // A colleague has made the first invoice in the meantime.
     if (options.isFirst && source && isBilled(db, source.id)) return { projectId: invoiceWith(db, source.id) }
 
     const { jobs, billed } = options.excludeInvoiced ? unbilled(chosen) : { jobs: chosen, billed: [] }
-    const existing = addToProjectId ? documents.changeable(ctx, addToProjectId) : undefined
-    if (existing && existing.typeId !== ProjectType.Invoice) throw notFound()
+    const existing = options.addToProjectId ? draftInvoice(ctx, options.addToProjectId) : undefined
     const isWhole = !existing && jobs.length === 1 && !billed.length
     const billing = { jobs, source, billed, whole: isWhole ? jobs[0] : undefined }
     const id = existing?.id ?? newInvoice(server, ctx, options, billing)
@@ -52,6 +52,12 @@ export function invoiceMaker(server: Server) {
     payments.takeOver(id)
     return { projectId: id }
   })
+
+  function draftInvoice(ctx: MemberContext, id: number) {
+    const invoice = documents.changeable(ctx, id)
+    if (invoice.typeId !== ProjectType.Invoice) throw notFound()
+    return invoice
+  }
 
   /** Returns the jobs that have work to bill, and those of their lines that are billed already. */
   function unbilled(chosen: ChosenJob[]) {
