@@ -140,6 +140,30 @@ test('if a new line is refused, the other lines stay, also if the document was l
   }
 })
 
+test('new and deleted lines stay so while the document is loaded again, and a new line that was loaded already is shown once', async () => {
+  let store = (_line: ShoppingItem) => {}
+  vi.spyOn(shoppingListService, 'addShoppingItem').mockReturnValue(new Promise((stored) => { store = stored }))
+  vi.spyOn(shoppingListService, 'removeShoppingItem').mockResolvedValue(undefined)
+  const project = reactive({ id: 7, items: [{ id: 1 }, { id: 2 }] as ShoppingItem[] })
+  const means = {
+    saved: { records: { project } }, place: { getUrlDetails: () => ({ root: 'estimate' }), getActiveProjectId: () => 7 },
+    selectedGroup: ref(null), loading: { fetchProject() {} },
+    editing: {
+      linesAreStoredBy() {}, ensureStored: async () => 7, enableEdition: (edit: (edited: typeof project) => unknown) => edit(project),
+    },
+  }
+  const { addItem, removeShoppingItem } = effectScope().run(() => documentLines(means as unknown as Parameters<typeof documentLines>[0]))!
+  const shown = () => project.items.map(({ id, customName }) => customName ?? id)
+  on('select-product', ({ answer }) => answer({ customName: 'Railing' }))
+  addItem()
+  await vi.waitFor(() => expect(shown()).toEqual([1, 2, 'Railing']))
+  removeShoppingItem(0)
+  project.items = [{ id: 1 }, { id: 2 }, { id: 3 }]
+  expect(shown()).toEqual([2, 3, 'Railing'])
+  store({ id: 3 })
+  await vi.waitFor(() => expect(shown()).toEqual([2, 'Railing']))
+})
+
 test('notes that could not be saved yet are kept when a section is deleted', async () => {
   vi.spyOn(shoppingListService, 'removeShoppingItem').mockResolvedValue(undefined)
   const saved = documentRecords()
