@@ -12,10 +12,10 @@ import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
 /** The writes of a document with the lines 1 and 2. */
-function opened(fetchProject = vi.fn()) {
+function opened(fetchProject = vi.fn(), goOnInNextVersion = async () => false) {
   const means = {
     saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
-    editing: { linesAreStoredBy() {}, goOnInNextVersion: async () => false }, status: { beginWork() {} }, loading: { fetchProject },
+    editing: { linesAreStoredBy() {}, goOnInNextVersion }, status: { beginWork() {} }, loading: { fetchProject },
   }
   const screen = effectScope()
   onTestFinished(() => { screen.stop() })
@@ -67,6 +67,19 @@ test('changes wait for the connection and are then sent in the order in which th
   })
   dispatchEvent(new Event('focusout'))
   await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
+})
+
+test('if the document was sent meanwhile, the user is asked only once what to do with all changes', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear().mockRejectedValue({ status: 409, data: { code: 'document_sent' } })
+  const fetchProject = vi.fn()
+  const ask = vi.fn().mockResolvedValue(false)
+  const { typeInto } = opened(fetchProject, ask)
+  typeInto(1, { customPrice: 50 })
+  typeInto(2, { customPrice: 60 })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
+  await new Promise((done) => setTimeout(done))
+  expect([update.mock.calls.length, ask.mock.calls.length]).toEqual([1, 1])
 })
 
 test('a price that is typed while the quantity is on its way loads nothing, and closing the page sends only the price', async () => {
