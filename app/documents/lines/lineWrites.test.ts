@@ -49,7 +49,7 @@ test('a refused price is undone if the user cancels the retry, but not if anothe
   await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
 })
 
-test('changes wait for the connection and are then sent in the order in which they were made, those of one line together', async () => {
+test('changes wait for the connection, hold up the closing of the page, and are then sent in the order in which they were made, those of one line together', async () => {
   const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockRejectedValue({ status: -1 })
   const { typeInto, write } = opened()
   typeInto(1, { status: 'closed' })
@@ -59,6 +59,8 @@ test('changes wait for the connection and are then sent in the order in which th
   await write(async () => { order.push('new line') })
   typeInto(2, { customPrice: 50, customQuantity: 3 })
   expect(popup.shown).toBeUndefined()
+  const canClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(canClose()).toBe(false)
 
   const order: unknown[] = []
   update.mockImplementation(async (_id, line) => {
@@ -67,6 +69,7 @@ test('changes wait for the connection and are then sent in the order in which th
   })
   dispatchEvent(new Event('focusout'))
   await vi.waitFor(() => expect(order).toEqual([{ id: 1, status: 'closed' }, { id: 2, customPrice: 50, customQuantity: 3 }, 'new line']))
+  await vi.waitFor(() => expect(canClose()).toBe(true))
 })
 
 test('if the document was sent meanwhile, the user is asked only once what to do with all changes', async () => {
