@@ -13,6 +13,7 @@ import { shoppingListService } from './shoppingListService'
 
 /** The writes of a document with the lines 1 and 2. */
 function opened(fetchProject = vi.fn(), goOnInNextVersion = async () => false) {
+  freshPage()
   const means = {
     saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
     editing: { linesAreStoredBy() {}, goOnInNextVersion }, status: { beginWork() {} }, loading: { fetchProject },
@@ -83,6 +84,26 @@ test('if the document was sent meanwhile, the user is asked only once what to do
   await vi.waitFor(() => expect(fetchProject).toHaveBeenCalled())
   await new Promise((done) => setTimeout(done))
   expect([update.mock.calls.length, ask.mock.calls.length]).toEqual([1, 1])
+})
+
+test.each([-1, 500])('a failure with status %d is shown after the user has typed the next number, not in the middle of it', async (status) => {
+  let refuse = (_failure: object) => {}
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear()
+    .mockImplementation(() => new Promise((_, refused) => { refuse = refused }))
+  const { typeInto } = opened()
+  typeInto(1, { customPrice: 50 })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(update).toHaveBeenCalled())
+  typeInto(2, { customPrice: 1 })
+  refuse({ status })
+  await new Promise((done) => setTimeout(done, 20))
+  expect(popup.shown).toBeUndefined()
+  typeInto(2, { customPrice: 12 })
+  dispatchEvent(new Event('focusout'))
+  await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(2))
+  refuse({ status })
+  await vi.waitFor(() => expect(popup.shown).toBeTruthy())
+  endPopup()
 })
 
 test('a price that is typed while the quantity is on its way loads nothing, and closing the page sends only the price', async () => {
