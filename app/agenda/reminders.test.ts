@@ -11,3 +11,12 @@ test('a signed-in user keeps rights and reminders that an older version has stor
   rememberReminder(1, false)
   expect(lastReminders()).toEqual([])
 })
+
+test('the next user doesn\'t get rights and reminders that an older version has stored for the former one', () => {
+  authPersistence.setUserId('5')
+  authPersistence.setValue('UserProfile-3', '{"workspace":3}')
+  authPersistence.setValue('LastReminder-1', true)
+  authPersistence.forgetUserValues()
+  authPersistence.setUserId('6')
+  expect([authPersistence.getUserProfile(3), lastReminders()]).toEqual([null, []])
+})

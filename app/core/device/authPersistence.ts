@@ -43,8 +43,11 @@ const identity = ['Guest-Auth', 'RefreshToken', 'Token', 'UserId', 'UserName']
  */
 export const perUser = (key: string) => `LocalCache-${getValue('UserId') || ''}-${key}`
 
-/** Users' values that are deleted when somebody signs out or the storage is full: all but the texts that the users have written. */
-const deletable = /^LocalCache-\d*-(?!unsent-|EmailBody-|EstimateCustomType)/
+/**
+ * Users' values that are deleted when somebody signs out or the storage is full: all but the texts that the users have written. Older
+ * versions have stored rights and reminders without the user's id.
+ */
+const deletable = /^(LocalCache-\d*-(?!unsent-|EmailBody-|EstimateCustomType)|UserProfile|LastReminder-)/
 /** Without storage, all values are in memory. */
 const allKeys = () => (storage ? Object.keys(storage).map((name) => name.replace('ls.', '')) : [...toRaw(memory).keys()])
 const storedKeys = (kind: RegExp) => allKeys().filter((key) => kind.test(key))
