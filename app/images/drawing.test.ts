@@ -136,6 +136,17 @@ test('a signature needs a stroke of at least four points, and undo removes it', 
   expect(controller.drawing.objects).toEqual([])
 })
 
+test('a new signature replaces the stored one, also if a colleague has signed meanwhile', async () => {
+  vi.spyOn(scrubService, 'getScrub').mockResolvedValue({ objects: [stroke([0, 0, 1, 1, 0, 1, 1, 0])] })
+  const { control, controller, draw } = editor({ imageId: 5, scrubId: 90, type: 'scrub-contractor' })
+  await vi.waitFor(() => expect(controller.state).toBe('ready'))
+  control.undo!()
+  draw([0, 0], [1, 1], [0, 1], [1, 0])
+  await controller.save()
+  // With a list of erased strokes, the server would merge both signatures.
+  expect([stored.at(-1)!.objects!.length, stored.at(-1)!.erased]).toEqual([1, undefined])
+})
+
 test('a drawing is scaled with its picture', () => {
   const wide = { width: 1000, height: 500 }
   expect([[2000, 500], [500, 2000], [800, 600]].map(([width, height]) => fit({ width, height }, wide)))
