@@ -200,7 +200,9 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
   const fillTemplate = (wish: Pick<TemplateRequest, 'templateId' | 'elementId'>) => editing.enableEdition(async () => {
     await editing.ensureStored()
     const filled = await editing.beforeChanging(() => question('show-template', { home: records.project, ...wish }))
-    if (filled) await loading.fetchProject(undefined, () => filled.element && listItemControl.setSelectElement?.(filled.element, true))
+    if (!filled) return
+    await loading.fetchProject()
+    if (filled.element) listItemControl.setSelectElement?.(filled.element, true)
   }).catch(showError)
 
   on('create-a-section', () => {

@@ -1,0 +1,78 @@
+import { effectScope } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Client } from '../../model/client'
+import type { Project } from '../../model/documents/project'
+import { clientService } from '../client/clientService'
+import { broadcast } from '../core/events'
+import { freshPage } from '../core/pageState'
+import { documentLoading } from './documentLoading'
+import { documentRecords } from './documentRecords'
+import { imageWaits } from './imageWaits'
+import { shoppingListService } from './lines/shoppingListService'
+import { addPromise } from './pendingWrites'
+import { projectService } from './projectService'
+
+const estimate: Project = { id: 7, typeId: 0, name: '12', owned: true, ownedSameTeam: true }
+/** The requests for the document, which the test answers. */
+let requests: { answer: (project: Project) => void, refuse: (failure: object) => void }[]
+
+async function opened(project = estimate) {
+  const document = documentRecords()
+  const place = { baseUrl: '/estimate', getActiveProjectId: () => '7' } as never
+  const loading = effectScope().run(() => documentLoading(document, {
+    flags: { client: true }, place, wait: imageWaits(), saveAll: async () => {}, updateAmounts() {}, selectGroup() {},
+  }))!
+  requests.shift()!.answer(project)
+  await vi.waitFor(() => expect(loading.loaded.value).toBe(true))
+  return { ...loading, records: document.records }
+}
+
+beforeEach(() => {
+  freshPage()
+  requests = []
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockImplementation(() =>
+    new Promise((answer, refuse) => { requests.push({ answer, refuse }) }))
+  vi.spyOn(projectService, 'getPaymentSourceProjects').mockResolvedValue({ projectList: [] })
+  vi.spyOn(clientService, 'getClient').mockImplementation(async (id) => {
+    if (id === 13) throw { status: 500 }
+    return { id } as Client
+  })
+})
+
+test('before a document is sent, its page waits for the newest load, and learns when that one fails', async () => {
+  const { readAll, records } = await opened()
+  for (const isRefused of [false, true]) {
+    const end = vi.fn()
+    readAll().then(() => end('read'), () => end('failed'))
+    broadcast('seen-again')
+    await vi.waitFor(() => expect(requests).toHaveLength(2))
+    const [first, second] = requests.splice(0)
+    first.answer(estimate)
+    await new Promise((done) => setTimeout(done))
+    expect(end).not.toHaveBeenCalled()
+    if (isRefused) second.refuse({ status: 0 })
+    else second.answer({ ...estimate, clientId: 3 })
+    await vi.waitFor(() => expect(end).toHaveBeenCalledWith(isRefused ? 'failed' : 'read'))
+    expect(records.client).toEqual({ id: 3 })
+  }
+})
+
+test('a document is loaded again if something was saved during the request, and a failure of that second request is reported', async () => {
+  const { readAll, records } = await opened()
+  const reading = readAll()
+  await addPromise(Promise.resolve())
+  requests.shift()!.answer({ ...estimate, name: 'outdated' })
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
+  requests.shift()!.refuse({ status: 500 })
+  await expect(reading).rejects.toEqual({ status: 500 })
+  expect(records.project).toMatchObject({ name: '12', priceDirty: false })
+})
+
+test('a client who was removed from the document disappears from its page; one who could not be loaded stays', async () => {
+  const { readAll, records } = await opened({ ...estimate, clientId: 3, propertyId: 4 })
+  expect([records.client, records.property]).toEqual([{ id: 3 }, { id: 4 }])
+  const reading = readAll()
+  requests.shift()!.answer({ ...estimate, clientId: 13, propertyId: null })
+  await expect(reading).rejects.toEqual({ status: 500 })
+  expect([records.client, records.property]).toEqual([{ id: 3 }, undefined])
+})
