@@ -8,10 +8,8 @@ import { applyTaxes, type DocumentTotals, type Lines, type MaybeTax, type WriteL
 
 /** The totals below the lines of a document. */
 export interface ShownTotals extends DocumentTotals {
+  /** The total less what is paid. */
   balance: number
-  depositAmount?: number | null
-  paidOnCreation?: number | null
-  paidAmount?: number | null
   /** The rows of the payment schedule on which something is due. */
   scheduledPaymentsDetails: PaymentScheduleDetail[]
 }
@@ -28,15 +26,14 @@ interface Shown {
 /** Adds up lines, with or without a document. Deposit and schedule are based on the total that the server has stored. */
 export function recomputeTotals({ items, tax, project, invoice, write }: Shown): ShownTotals {
   const totals = project && !project.appVersion ? legacyTotals(items, tax, write) : applyTaxes(items, tax, write)
-  const { paidAmount, paidOnCreation, paymentSchedule } = project ?? {}
+  const { paidAmount, paymentSchedule } = project ?? {}
   const balance = toAmount(toCents(totals.estimatedCostWithTax) - toCents(paidAmount))
   if (invoice) invoice.balance = balance
-  const depositAmount = project && getDepositAmount(project)
   return {
-    ...totals, balance, depositAmount, paidOnCreation, paidAmount,
+    ...totals, balance,
     // When a business changes to a single payment, the rows of its schedule are kept but don't count.
     scheduledPaymentsDetails: paymentSchedule?.typeId === PaymentScheduleType.Split
-      ? scheduledPayments(paymentSchedule.details ?? [], depositAmount, paidAmount)
+      ? scheduledPayments(paymentSchedule.details ?? [], getDepositAmount(project!), paidAmount)
       : [],
   }
 }

@@ -27,7 +27,7 @@ test.each([
   const paymentSchedule = { typeId: PaymentScheduleType.Split, details: [{ name: 'Walls', amount: 300 }, { name: 'Trim', amount }] }
   const project = { appVersion: 2, estimatedCostWithTax: 1000, requestDeposit: true, deposit: 30, paidAmount, paymentSchedule }
   const items = [{ productId: 1, customQuantity: 1, customPrice: 1000 }]
-  const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { readOnly: true })
+  const rows = totalRows(recomputeTotals({ items, tax: {}, project }), { project, readOnly: true })
   const owed = 1000 - paidAmount
   expect(rows.at(-1)!.amount).toBe(owed)
   const parts = rows.filter(({ isPart }) => isPart)
