@@ -88,7 +88,7 @@ export function recordAccess<Entry extends { id: number, userId: number }>(
     return entries.map((entry) => (full.has(entry.id) ? entry : pick(entry, partialFields) as Entry))
   }
 
-  /** Returns whether the share link of another record opens this one, such as the link of an estimate its client. */
+  /** Returns whether the share link of another record opens this one. For example, the link of an estimate also opens its client. */
   const isOpenedBy = (shareId: string | undefined, id: number) =>
     !!shareId && links.some((link) => link(shareId)?.[name]?.some((opened) => String(opened) === String(id)))
 

@@ -16,8 +16,8 @@ export function updateInvoicedStatus({ db, documents }: Server, changed: number[
     const { typeId, status, formerStatus } = documents.get(id)!
     const isEstimate = isOffer(typeId)
     if (status === Invoiced) {
-      const free = isEstimate ? formerStatus : Done
-      if (free != null && !isBilled(db, id)) documents.put(id, { status: free })
+      const statusBefore = isEstimate ? formerStatus : Done
+      if (statusBefore != null && !isBilled(db, id)) documents.put(id, { status: statusBefore })
     } else if ((isEstimate ? isUsed(db, id, status) : isFinished(db, id, status)) && isBilled(db, id)) {
       documents.put(id, { status: Invoiced, ...isEstimate && { formerStatus: status } })
     }
@@ -26,7 +26,7 @@ export function updateInvoicedStatus({ db, documents }: Server, changed: number[
 /** An estimate only becomes Invoiced if another document was made from it: a draft for the same work stays a draft. */
 const isUsed = (db: Database, estimate: number, status: unknown) =>
   status !== Canceled && status !== Declined && status !== Deleted && madeFrom(db, estimate, sql`1`).length > 0
-/** A job only becomes Invoiced by an invoice that was made from the job itself. */
+/** A job only becomes Invoiced if it is Done, and by an invoice that was made from the job itself. */
 const isFinished = (db: Database, job: number, status: unknown) => status === Done && madeFrom(db, job, isInvoice).length > 0
 
 /** Sets the client of an invoice that has none, if all of the billed work belongs to the same client. */

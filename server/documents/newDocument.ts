@@ -30,15 +30,18 @@ export const uploadTypes = ['project', 'form', 'template', 'scrub-contractor', '
 export const contentOf = (project: Project) =>
   Object.fromEntries(contentFields.filter((field) => field in project).map((field) => [field, project[field]])) as Project
 
-/** Creates a document in the caller's business and returns its id. If it is made from `source`, `sent` has the content of that one. */
-export function makeDocument(server: Server, ctx: MemberContext, sent: Project, source?: Source) {
+/**
+ * Creates a document in the caller's business and returns its id. `given` has its fields, as the page or another feature wants them. If the
+ * document is made from `source`, these are the fields of the source, which the user may have changed.
+ */
+export function makeDocument(server: Server, ctx: MemberContext, given: Project, source?: Source) {
   const { documents } = server
-  const typeId = sent.typeId ?? (sent.isInvoice ? ProjectType.Invoice : ProjectType.Estimate)
+  const typeId = given.typeId ?? (given.isInvoice ? ProjectType.Invoice : ProjectType.Estimate)
   const section = sectionOf(typeId)
   if (isPost(typeId) || (section && !isEditable(ctx.caller.rights[section]))) throw forbidden()
 
-  const made = documents.add(ctx.caller, newRecord(server, ctx, typeId, sent, source))
-  addLines(server, ctx, made.id, newLines(server, ctx, typeId, sent.items, source))
+  const made = documents.add(ctx.caller, newRecord(server, ctx, typeId, given, source))
+  addLines(server, ctx, made.id, newLines(server, ctx, typeId, given.items, source))
   documents.lines.count(made.id, made)
   if (source) {
     copyPictures(server, ctx, made, source.project)
@@ -51,34 +54,35 @@ export function makeDocument(server: Server, ctx: MemberContext, sent: Project, 
  * Returns the fields of a new document. A page that makes a document from another one sends the content of that one, so the new document
  * takes over all content, such as notes, client and deposit, except for what is decided below.
  */
-function newRecord(server: Server, ctx: MemberContext, typeId: ProjectType, sent: Project, source?: Source) {
+function newRecord(server: Server, ctx: MemberContext, typeId: ProjectType, given: Project, source?: Source) {
   const { db } = server
   const { caller: { workspace, rights }, request } = ctx
   const isInvoice = typeId === ProjectType.Invoice
   const now = new Date().toISOString()
   const usual = startOf(server, ctx.caller, typeId)
   // The date, appointment and assignee of the source aren't taken over.
-  const { issueDate, agendaId, assignee, assigneeGroupId }: Project = source ? {} : sent
+  const { issueDate, agendaId, assignee, assigneeGroupId }: Project = source ? {} : given
   // A default contract that the user removed before the first save (null) isn't added again.
-  const { contract, contractId } = source || sent.contract !== undefined ? sent : usual
+  const { contract, contractId } = source || given.contract !== undefined ? given : usual
   // If the client has signed the estimate, its invoice needs no signature. Other documents can become a new agreement.
   const isSigned = isInvoice && !!source?.project.signClient?.scrubId && isForSameWork(typeId, source)
   return {
-    ...contentOf(sent),
+    ...contentOf(given),
     typeId, isInvoice, isOrder: false, isTask: isWork(typeId),
     status: typeId === ProjectType.Project ? ProjectStatus.Todo : ProjectStatus.Draft,
-    name: nameOf(server, ctx, typeId, sent, source),
+    name: nameOf(server, ctx, typeId, given, source),
     createdOn: now, appVersion: Number(request.headers.clientappversion) || Number(version),
     issueDate: issueDate || now, dueDays: isInvoice ? rights.defaultInvoiceDueTerm ?? 30 : undefined,
-    ...ownReferences(server, ctx, { ...sent, agendaId }),
+    ...ownReferences(server, ctx, { ...given, agendaId }),
     assignee: isMember(db, workspace, assignee) ? assignee : null,
     assigneeGroupId: isTeam(db, workspace, assigneeGroupId) ? assigneeGroupId : null,
-    template: sent.template ?? usual.template,
-    currency: sent.currency ?? usual.currency,
-    tax: taxOf(ctx, typeId, sent.tax, usual.tax, source),
+    template: given.template ?? usual.template,
+    currency: given.currency ?? usual.currency,
+    tax: taxOf(ctx, typeId, given.tax, usual.tax, source),
+    // Only documents of the same business have a schedule to take over.
     paymentSchedule: source?.isOwn ? scheduleCopy(db, source.project.paymentSchedule) : undefined,
     contract, contractId,
-    signRequired: isSigned ? false : sent.signRequired, signContractor: null, signClient: null,
+    signRequired: isSigned ? false : given.signRequired, signContractor: null, signClient: null,
   }
 }
 
@@ -95,19 +99,19 @@ function nameOf({ db }: Server, { caller, language }: MemberContext, typeId: Pro
 const asking: unknown[] = [ProjectType.Form, ProjectType.BidRequest, ProjectType.HiddenBidRequest, ProjectType.Lead]
 
 /** Returns the taxes, markup and discount of a new document: those agreed in its source, or else the usual ones of the business. */
-function taxOf(ctx: MemberContext, typeId: ProjectType, sent: Project['tax'], usual?: Tax, source?: Source) {
+function taxOf(ctx: MemberContext, typeId: ProjectType, given: Project['tax'], usual?: Tax, source?: Source) {
   const own = source?.isOwn ? source.project : undefined
   // If the caller may not see the prices of a job, only another job takes them over; other documents would show them.
   if (own && hidesPrices(ctx, own)) return isWork(typeId) ? own.tax : usual
   // If no taxes were agreed in the source, the new document has none, even if the business charges taxes by default.
   const isUntaxed = own && !own.tax && !asking.includes(own.typeId)
-  return sent ?? (isUntaxed ? neutralTax(usual) : usual)
+  return given ?? (isUntaxed ? neutralTax(usual) : usual)
 }
 
 /** Returns the lines of a new document. Those from another document keep their work, if the new document is for the same work. */
-function newLines({ db, documents }: Server, ctx: MemberContext, typeId: ProjectType, sent: Project['items'], source?: Source) {
+function newLines({ db, documents }: Server, ctx: MemberContext, typeId: ProjectType, given: Project['items'], source?: Source) {
   // Lines of a request can have no quantity; in the bid, they begin with 1.
-  const items = typeId === ProjectType.BidResponse ? sent?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : sent
+  const items = typeId === ProjectType.BidResponse ? given?.map((line) => ({ ...line, customQuantity: line.customQuantity ?? 1 })) : given
   if (!source) return items
   const { project, isOwn } = source
   const stored = documents.lines.of(project.id)

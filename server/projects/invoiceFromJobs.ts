@@ -22,15 +22,15 @@ import type { InvoiceOptions } from './invoiceMaker'
 interface Billing {
   jobs: ChosenJob[]
   /** The job whose screen was open. Its lines need no section with its name. */
-  source?: ChosenJob
+  openedJob?: ChosenJob
   /** The lines of these jobs that other invoices already bill. */
   billed: number[]
   /** Set if a new invoice bills only this job, with all of its lines. */
-  whole?: ChosenJob
+  onlyJob?: ChosenJob
 }
 
 /** Tells whether the invoice gets the sections of its job. */
-const keepsSections = ({ source, whole }: Billing) => !!whole && whole === source && whole.items.some(isItemGroup)
+const keepsSections = ({ openedJob, onlyJob }: Billing) => !!onlyJob && onlyJob === openedJob && onlyJob.items.some(isItemGroup)
 
 /**
  * Creates an invoice without lines. Decides which project, client, property, currency and taxes the invoice has, and whether it takes over
@@ -38,22 +38,22 @@ const keepsSections = ({ source, whole }: Billing) => !!whole && whole === sourc
  */
 export function newInvoice(server: Server, ctx: MemberContext, options: InvoiceOptions, billing: Billing) {
   const { documents } = server
-  const { jobs, whole } = billing
+  const { jobs, onlyJob } = billing
   // The job or project whose screen was open, unless the caller may not see it.
   const opened = documents.get(ownReferences(server, ctx, { parentProjectId: options.projectId }).parentProjectId)
   const { tax } = startOf(server, ctx.caller)
   const id = makeDocument(server, ctx, {
     typeId: ProjectType.Invoice, assignee: options.assignee, assigneeGroupId: options.assigneeGroupId,
     parentProjectId: options.parentProjectId ?? (opened?.typeId === ProjectType.Project ? opened.id : opened?.parentProjectId),
-    // Without a client here, setPayer() sets the client of the billed work.
+    // Without a client here, the invoice maker sets the client of the billed work at the end.
     clientId: options.clientId ?? opened?.clientId,
     propertyId: options.propertyId ?? opened?.propertyId,
     currency: jobs.at(0)?.currency,
     // The usual markup and discount of the business don't apply to hours, expenses and mileages.
-    tax: commonTax(jobs, hasEntries(options) ? withoutMargin(tax) : tax, !!whole),
-    design: keepsSections(billing) ? whole?.design : undefined,
+    tax: commonTax(jobs, hasEntries(options) ? withoutMargin(tax) : tax, !!onlyJob),
+    design: keepsSections(billing) ? onlyJob?.design : undefined,
   })
-  if (whole) documents.put(id, agreedPayments(server, whole))
+  if (onlyJob) documents.put(id, agreedPayments(server, onlyJob))
   return id
 }
 
@@ -76,18 +76,18 @@ function agreedPayments({ db, documents }: Server, { id, requestDeposit, deposit
 export function addJobs(server: Server, ctx: MemberContext, id: number, options: InvoiceOptions, billing: Billing) {
   const { db, documents, uploads } = server
   const { workspace, user } = ctx.caller
-  const { jobs, source, billed, whole } = billing
+  const { jobs, openedJob, billed, onlyJob } = billing
   const { tax } = documents.get(id)!
   const formerEstimates = estimatesOf(db, id)
   addJobLines(server, id, jobs.map((job) => {
     // The agreed price of a line can depend on the other lines, so billed lines are removed afterwards.
-    const agreed = keepsSections(billing) ? job.items : agreedLines(job, job.items, tax, job === whole)
+    const agreed = keepsSections(billing) ? job.items : agreedLines(job, job.items, tax, job === onlyJob)
     const lines = agreed.filter((line) => !billed.includes(Number(line.id)))
     const estimates = paidEstimates(db, job)
-    return { job, lines: lines.map((line) => ({ ...line, entries: [...line.entries ?? [], ...estimates] })), isSection: job !== source }
+    return { job, lines: lines.map((line) => ({ ...line, entries: [...line.entries ?? [], ...estimates] })), isSection: job !== openedJob }
   }))
   for (const job of jobs) {
-    if (job === source) billWhole(db, id, job.id)
+    if (job === openedJob) billWhole(db, id, job.id)
     if (options.includeJobsImages) uploads.copy(['project'], job.id, { id, workspace, user })
     noteSource(db, id, DocumentEvent.JobSource, job.id, true)
     noteEvent(db, job.id, DocumentEvent.InvoiceCreated, id)

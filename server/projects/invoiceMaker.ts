@@ -29,16 +29,16 @@ export function invoiceMaker(server: Server) {
 
   route('POST invoicemaker', 'invoices', (ctx) => {
     const options = check(invoiceOptions, ctx.body)
-    const opened = options.includeProject ? options.projectId : null
-    const chosen = chosenJobs(server, ctx, [opened, ...(options.includeJobs && options.selectedJobsIds) || []])
-    const source = chosen.find(({ id }) => id === opened)
+    const openedId = options.includeProject ? options.projectId : null
+    const chosen = chosenJobs(server, ctx, [openedId, ...(options.includeJobs && options.selectedJobsIds) || []])
+    const openedJob = chosen.find(({ id }) => id === openedId)
     // A colleague has made the first invoice in the meantime.
-    if (options.isFirst && source && isBilled(db, source.id)) return { projectId: invoiceWith(db, source.id) }
+    if (options.isFirst && openedJob && isBilled(db, openedJob.id)) return { projectId: invoiceWith(db, openedJob.id) }
 
     const { jobs, billed } = options.excludeInvoiced ? unbilled(chosen) : { jobs: chosen, billed: [] }
     const existing = options.addToProjectId ? draftInvoice(ctx, options.addToProjectId) : undefined
     const isWhole = !existing && jobs.length === 1 && !billed.length
-    const billing = { jobs, source, billed, whole: isWhole ? jobs[0] : undefined }
+    const billing = { jobs, openedJob, billed, onlyJob: isWhole ? jobs[0] : undefined }
     const id = existing?.id ?? newInvoice(server, ctx, options, billing)
     addJobs(server, ctx, id, options, billing)
 
