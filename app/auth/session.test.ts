@@ -97,14 +97,14 @@ test('unsent texts of a guest are kept after signing in', async () => {
   expect(text.value).toBeNull()
 })
 
-test('an unsent text is removed when another tab has sent it, unless it was changed here', () => {
+test('all tabs show the same unsent text until one of them has sent it', () => {
   const text = unsent<string>(() => 'client/12')
-  for (const [here, left] of [['Ring twice', null], ['Ring three times', 'Ring three times']]) {
-    text.value = 'Ring twice'
-    const [key, oldValue] = Object.entries(localStorage).find(([name]) => name.includes('unsent'))!
-    text.value = here
-    window.dispatchEvent(new StorageEvent('storage', { key, oldValue: String(oldValue), newValue: '""' }))
-    expect(text.value).toBe(left)
+  text.value = 'Ring twice'
+  const key = Object.keys(localStorage).find((name) => name.includes('unsent'))!
+  for (const there of ['Ring three times', null]) {
+    localStorage.setItem(key, JSON.stringify(there ? JSON.stringify(there) : ''))
+    window.dispatchEvent(new StorageEvent('storage', { key }))
+    expect(text.value).toBe(there)
   }
 })
 

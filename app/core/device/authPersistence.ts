@@ -182,6 +182,8 @@ export const authPersistence = {
   getTimePickerInc: () => Number(getValue('TimePickerInc') || 15),
   setTimePickerInc: (minutes: number) => setValue('TimePickerInc', minutes),
 
+  /** Removes a value from the cache, so that it is read from the storage again: another tab has changed it. */
+  reread: (key: string) => { memory.delete(key) },
   /** Reads the tokens from the storage again, if the user is still the same: another tab may have renewed them. */
   rereadTokens() {
     if (readFresh('UserName') !== getValue('UserName')) return

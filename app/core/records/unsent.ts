@@ -10,9 +10,8 @@ export const unsent = <T>(place: () => string) => computed<T | null>({
   set: (content) => authPersistence.setJson(perUser(`unsent-${place()}`), content),
 })
 
-// When another tab has sent a text, the same text is removed here. Otherwise it would be sent twice.
-globalThis.addEventListener?.('storage', ({ key, oldValue, newValue }) => {
+// All tabs show the same unsent text. Otherwise one tab would overwrite the text of another, or send a text that was sent there.
+globalThis.addEventListener?.('storage', ({ key }) => {
   const name = key?.slice('ls.'.length) ?? ''
-  const isSent = name.includes('-unsent-') && newValue === '""'
-  if (isSent && JSON.stringify(authPersistence.getValue(name)) === oldValue) authPersistence.setValue(name, null)
+  if (name.includes('-unsent-')) authPersistence.reread(name)
 })
