@@ -65,7 +65,7 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   const post = vi.spyOn(chatMessages, 'postMessage').mockRejectedValueOnce({ status: -1 }).mockImplementation(async (body) => {
     stored.push(note((body as ChatMessage).msg!, 7))
   })
-  const view = open()
+  let view = open()
   await vi.advanceTimersByTimeAsync(0)
   Object.assign(view.message, { msg: 'With the saw.', uploadGroupId: 5, images: [{ imageId: 1 }] })
   const sent = view.message.send()
@@ -73,7 +73,8 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   await sent
   await vi.advanceTimersByTimeAsync(0)
   expect([view.items.length, view.message.msg, view.message.images.length, !!popup.shown]).toEqual([2, 'With the saw.', 1, true])
-  expect(open().message.images, 'also after a reload').toHaveLength(1)
+  view = open()
+  expect(view.message.images, 'also after a reload').toHaveLength(1)
 
   await view.message.send()
   expect(view.items.map(({ msg }) => msg)).toEqual(['Can you come on Monday?', 'Yes.', 'With the saw.'])
@@ -150,6 +151,23 @@ test('no message is lost if its chat or the whole page is closed while it is bei
   await vi.advanceTimersByTimeAsync(0)
   const [first, second] = post.mock.calls.slice(-2).map(([, requestKey]) => requestKey)
   expect(second).toBe(first)
+})
+
+test('a message that has arrived stays visible if its chat was opened again meanwhile', async () => {
+  vi.spyOn(chatMessages, 'postMessage').mockImplementation(async ({ msg }: ChatMessage) => {
+    await new Promise((done) => { setTimeout(done, 1000) })
+    stored.push(note(msg!, 7))
+  })
+  const closed = effectScope()
+  const { message } = open({}, closed)
+  message.msg = 'On my way.'
+  message.send()
+  closed.stop()
+  const view = open()
+  for (let time = 0; time < 2000; time += 500) {
+    await vi.advanceTimersByTimeAsync(500)
+    expect(view.items.map(({ msg }) => msg)).toEqual(['Can you come on Monday?', 'Yes.', 'On my way.'])
+  }
 })
 
 test('the channel of a client is created before messages can be written', async () => {
