@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
 import { longestSpan, RepeatFrequency, type AgendaItem } from '../../model/agenda'
-import { addDays, diffSec, isValid } from '../../model/dates/dates'
+import { diffSec, isValid } from '../../model/dates/dates'
 import { changedPart, deepClone } from '../../model/objects'
 import { hasEnd, isPaused } from '../../model/timesheet'
 import type { CalendarEntry } from '../calendar/calendarView'
@@ -55,7 +55,6 @@ function complete(given: CalendarEntry, isAgenda: boolean): CalendarEntry {
     ...entry, assignee: entry.assignee ?? (entry.assigneeGroupId ? null : userId),
     reminders: entry.reminders ?? (entry.clientId && !entry.id ? lastReminders() : null),
     frequency: entry.frequency ?? RepeatFrequency.None, repeatInterval: entry.repeatInterval ?? 1,
-    repeatUntil: entry.repeatUntil ?? addDays(start, 2).toISOString(),
   }
 }
 
