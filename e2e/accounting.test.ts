@@ -20,6 +20,16 @@ test('a business is linked to accounting, sends its invoices there, sees its mem
   await page.getByText('To QuickBooks').waitFor()
   expect(await page.evaluate(() => localStorage['ls.QuickBooks-code'])).toBe('"trial"')
 
+  // A draft that is sent to accounting can't be changed any more, but it stays a draft: the client hasn't got it.
+  const draft = await ask('POST', 'project', { typeId: 1, items: [{ customName: 'Rail', customQuantity: 1, customPrice: 20 }] })
+  await page.goto(`/invoice/${draft.id}`)
+  await page.getByRole('button', { name: 'More' }).first().tap()
+  await page.getByRole('menuitem', { name: 'Sync with QuickBooks' }).tap()
+  await page.getByText('To QuickBooks').waitFor()
+  await page.getByRole('button', { name: 'Draft', exact: true }).waitFor()
+  expect(await ask('GET', `project/${draft.id}`)).toMatchObject({ status: 0, isFrozen: true })
+
+  await page.goto('/settings/quickbooks')
   await press('Link Employees')
   const row = page.getByRole('dialog', { name: 'Link Employees' }).getByRole('listitem').getByRole('button')
   await row.getByText('Not Linked').tap()

@@ -1,6 +1,5 @@
 import { QuickBooksSyncMode } from '../../model/accounting'
 import type { Project } from '../../model/documents/project'
-import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
 import { ShareAction } from '../../model/documents/shareAction'
 import { accountingService } from '../business/accountingService'
@@ -38,7 +37,7 @@ export interface SendOptions {
 /** Sends a document by email, as a text message, or to the accounting service. */
 export function documentDelivery(
   { records, saved }: SavedDocument, editing: DocumentEditing, updateEventLog: () => unknown,
-  freezeLocally: (drafts: ProjectStatus) => void,
+  freezeLocally: () => void,
 ) {
   const once = createOnce()
 
@@ -68,7 +67,7 @@ export function documentDelivery(
       if (!onlyChecks) {
         if (updatesClient) for (const client of [records.client, records.frozenClient]) if (client) client[kind] = to
         if (answer.id === records.project!.id) saved.take({ isShared: true, shareId: answer.shareId })
-        freezeLocally(ProjectStatus.Sent)
+        freezeLocally()
         updateEventLog()
         showNotice(`${res('EVT.SENTTO')} ${to}`)
       }
@@ -95,7 +94,7 @@ export function documentDelivery(
     try {
       await underWait(async () => {
         await sendingService.freeze(project)
-        freezeLocally(ProjectStatus.Pending)
+        saved.take({ isFrozen: true })
         await accountingService.sync(QuickBooksSyncMode.Specified, [Number(project.id)])
       })
       updateEventLog()

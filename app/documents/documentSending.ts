@@ -40,15 +40,15 @@ export function documentSending(
   const { records, saved } = document
   const isHere = stillHere()
 
-  /** Updates the page after the server has frozen the document; `drafts` is the status that a draft gets. */
-  function freezeLocally(drafts: ProjectStatus) {
+  /** Updates the page after the document was sent to the client. */
+  function freezeLocally() {
     const project = records.project!
     if (project.isTask || ![ProjectType.Estimate, ProjectType.Invoice, ProjectType.BidResponse].includes(project.typeId!)) return
     const { typeId, paidAmount, estimatedCostWithTax } = project
     const isPaid = typeId === ProjectType.Invoice && !!paidAmount && toCents(paidAmount) >= toCents(estimatedCostWithTax)
-    const status = typeId === ProjectType.BidResponse && drafts === ProjectStatus.Sent && project.status !== ProjectStatus.Accepted
+    const status = typeId === ProjectType.BidResponse && project.status !== ProjectStatus.Accepted
       ? ProjectStatus.Bidded
-      : project.status !== ProjectStatus.Draft ? project.status! : isPaid ? ProjectStatus.Paid : drafts
+      : project.status !== ProjectStatus.Draft ? project.status! : isPaid ? ProjectStatus.Paid : ProjectStatus.Sent
     saved.take({ status, isFrozen: project.isFrozen || freezesWith(status, project) })
   }
 
