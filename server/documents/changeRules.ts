@@ -32,8 +32,8 @@ export function refuseFormer({ replacedBy, status }: StoredDocument) {
 }
 
 /**
- * Refuses changes of a document that the caller may not make. `core/resource.ts` has already refused everybody who has neither the right to
- * change the document nor its share link.
+ * Refuses changes of a document that the caller may not make. `core/recordAccess.ts` has already refused everybody who has neither the
+ * right to change the document nor its share link.
  * - Members can change everything in a draft. Once it was sent, they can change its status, assignee, appointment and project. If they edit
  *   the content, the page creates the next version instead (newVersion.ts).
  * - People with the share link can only accept or decline.
