@@ -1,6 +1,6 @@
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { isPost, ProjectType } from '../../model/documents/projectType'
+import { isOffer, isPost, ProjectType } from '../../model/documents/projectType'
 import { differs } from '../../model/objects'
 import { forbidden, HttpError, notFound } from '../core/httpError'
 import type { RequestContext } from '../core/route'
@@ -61,8 +61,7 @@ const answerable: unknown[] = [
 function refuseAnswer(store: Store, { ctx, old, next }: Change) {
   if (next.status === old.status) return
   const { typeId, status } = answeredBid(store, old)
-  const isOpen = (typeId === ProjectType.Estimate || typeId === ProjectType.BidResponse) && answerable.includes(status)
-  if (!isOpen || (next.status !== Accepted && next.status !== Declined)) throw forbidden()
+  if (!isOffer(typeId) || !answerable.includes(status) || (next.status !== Accepted && next.status !== Declined)) throw forbidden()
   const request = businessRequestOf(store, old)
   // The page where a business answers a bid has no place to sign.
   if (request) store.documents.own(ctx, request)

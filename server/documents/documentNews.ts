@@ -3,7 +3,7 @@ import type { Project } from '../../model/documents/project'
 import { getBaseUrls } from '../../model/documents/projectHelper'
 import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { ProjectType } from '../../model/documents/projectType'
+import { isOffer, ProjectType } from '../../model/documents/projectType'
 import { notifyMembers } from '../business/notifications'
 import type { Topic } from '../business/notificationSettings'
 import { sql } from '../core/database'
@@ -16,7 +16,7 @@ import { workspaceOf } from '../core/workspaceOf'
 type Known = Project & { id: number, userId: number, dueOn?: string | null }
 type News = [topic: Topic, text: TextKey] | undefined
 
-const { Estimate, Invoice, WorkJob, BidResponse } = ProjectType
+const { Estimate, Invoice, WorkJob } = ProjectType
 const { Accepted, Declined, Overdue, InProgress, Done, Blocked, Invoiced } = ProjectStatus
 
 /** The notifications for a new status, by type of document. */
@@ -36,7 +36,7 @@ const isOldNews = ({ status, dueOn }: Known) => status === Overdue && !!dueOn &&
 
 function stepOf(ctx: RequestContext | undefined, { typeId, status }: Known): News {
   // Without `ctx`, a payment has accepted the estimate, and the payment has its own notification.
-  if (ctx && (typeId === Estimate || typeId === BidResponse) && answers[status!]) return answers[status!]
+  if (ctx && isOffer(typeId) && answers[status!]) return answers[status!]
   return steps[typeId ?? Estimate]?.[status ?? ProjectStatus.Draft]
 }
 

@@ -6,7 +6,7 @@ import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import type { Tax } from '../../model/documents/tax'
 import type { Mileage } from '../../model/mileages'
 import { roundMoney } from '../../model/money'
-import { flag, optionalNumber, text } from '../../model/record'
+import { flag, list, optionalNumber, text } from '../../model/record'
 import type { WorkLog } from '../../model/timesheet'
 import { billedAmount, type Expense } from '../../model/transactions'
 import { businessZone } from '../business/businessZone'
@@ -19,7 +19,7 @@ import { translate } from '../core/texts'
 import { ratesOf } from '../documents/lineStore'
 import { isUnbilled } from '../documents/work'
 
-const ids = v.nullish(v.array(v.number()))
+const ids = list(v.number())
 const name = text(128)
 
 /** What the invoice maker sends about hours, expenses and mileages. `singleEntryExpensesName` merges all expenses into one line. */
