@@ -104,7 +104,7 @@ function taxOf(ctx: MemberContext, typeId: ProjectType, given: Project['tax'], u
   // If the caller may not see the prices of a job, only another job takes them over; other documents would show them.
   if (own && hidesPrices(ctx, own)) return isWork(typeId) ? own.tax : usual
   // If no taxes were agreed in the source, the new document has none, even if the business charges taxes by default.
-  const isUntaxed = own && !own.tax && !asking.includes(own.typeId)
+  const isUntaxed = own && !own.tax && !own.isTemplate && !asking.includes(own.typeId)
   return given ?? (isUntaxed ? neutralTax(usual) : usual)
 }
 
