@@ -119,5 +119,5 @@ export function recordAccess<Entry extends { id: number, userId: number }>(
     throw notFound()
   }
 
-  return { rightOf, visible, listed, withoutHidden, open }
+  return { owners, rightOf, visible, listed, withoutHidden, open }
 }

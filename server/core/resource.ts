@@ -8,7 +8,6 @@ import { pick, recordAccess, type AccessRules } from './recordAccess'
 import { recordLists } from './recordLists'
 import { recordOf, recordTable, type Columns, type Row } from './recordTable'
 import { check, forbidden, notFound, HttpError } from './httpError'
-import { given } from './rights'
 import type { RequestContext, MemberContext, RouteOptions } from './route'
 import { newSecret } from './tokens'
 import { workspaceOf } from './workspaceOf'
@@ -212,7 +211,7 @@ export function resource<Fields extends v.ObjectEntries>(core: ServerCore, name:
 
   const kept = {
     visible: access.visible,
-    ...recordLists<Whole>({ ...access, db, table, columns, hasDrafts: !!drafts, owners: kind.assigned && given, recordsOf }),
+    ...recordLists<Whole>({ ...access, db, table, columns, hasDrafts: !!drafts, recordsOf }),
 
     /** Returns a record with the fields that the caller may see. */
     read(ctx: RequestContext, id: Id) {
