@@ -68,8 +68,10 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
       const same = named('item', name, place)
       return same && { id: same.id }
     },
-    contact: (client: number, name: unknown): Known | undefined => clients.find(sql`
-      parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`).find((one) => plain(one.name) === plain(name)),
+    /** Finds a contact by name. Contacts without a name are told apart by their email addresses and phone numbers. */
+    contact: (client: number, fields: Fields): Known | undefined => clients.find(sql`
+      parentClientId = ${client} and typeId = ${ClientType.Contact} and status is not ${ClientStatus.Deleted}`)
+      .find((one) => plain(one.name) === plain(fields.name) && (fields.name || areSame({ ...one }, fields))),
     comment: (client: number, msg: unknown): Known | undefined => notes.find(sql`clientId = ${client} and data ->> 'msg' = ${msg}`).at(0),
   }
 }

@@ -6,7 +6,7 @@ import { startRights } from '../core/rights'
 import { testServer } from '../testServer'
 
 const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
-const { Tel1, City, Comment, ContactName, Email, Desc, Shelfcode } = ImportColumn
+const { Tel1, City, Comment, ContactName, ContactEmail, Email, Desc, Shelfcode } = ImportColumn
 const latin = (text: string) => Buffer.from(text, 'latin1')
 
 /** Starts a server with a user who imports files: `upload` sends a file, `take` imports it with these columns, and `bring` does both. */
@@ -98,6 +98,16 @@ test('a client with several lines in a list gets the contact and the comment of 
   expect((await contacts()).map(({ name, email }) => [name, email])).toEqual([['Luc', 'luc@example.com'], ['Zoë', undefined]])
   const comments = (await ann.api(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
   expect(comments.sort()).toEqual(['Knock', 'Ring'])
+})
+
+test('contacts without a name, on several lines of a client, are all kept', async () => {
+  const { ann, bring, clients } = await importer()
+  for (const _again of [1, 2]) {
+    await bring('Id,Name,Contact email\n7,Roy Inc.,luc@example.com\n7,Roy Inc.,zoe@example.com\n7,Roy Inc.,zoe@example.com', 'clientlist', [UniqueId, Name, ContactEmail])
+    const [{ id }] = await clients()
+    const { items } = (await ann.api(`GET clients?parentClientId=${id}&typeId=1`)).data.all
+    expect(items.map(({ email }: { email: string }) => email).sort()).toEqual(['luc@example.com', 'zoe@example.com'])
+  }
 })
 
 test('people without a name in an address book are named after their mail address or phone number', async () => {

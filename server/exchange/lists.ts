@@ -77,7 +77,7 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
       if (Object.values(contact).some(Boolean)) {
         // Another name is another person: the email address that members have added belongs to the former one.
         records.save('client', { line: `contact ${plain(contact.name) || nth} of ${id}` }, contact, {
-          fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => existing.contact(id, contact.name),
+          fresh: { parentClientId: id, typeId: ClientType.Contact }, known: () => existing.contact(id, contact),
         })
       }
       const msg = cells[ImportColumn.Comment]
