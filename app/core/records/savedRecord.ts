@@ -1,8 +1,10 @@
 import { ref, shallowRef, toRaw, type Ref } from 'vue'
 import { deepClone } from '../../../model/objects'
 import { isUnanswered, statusMeanwhile } from '../http/response'
-import type { SaveOptions } from '../http/recordService'
 import { onClosing } from './closing'
+
+/** `seenStatus`: when the status is changed, the old status that the user saw. The server refuses the change if that is outdated. */
+export interface SaveOptions { keepalive?: boolean, seenStatus?: unknown }
 
 interface Saving<T> {
   /** Sends the record, or only its id and the fields in `modified`. Returns the stored values, as far as the server answers them. */
