@@ -4,6 +4,7 @@ import type { Project } from '../../model/documents/project'
 import { sectionOf } from '../../model/documents/projectRight'
 import { ProjectStatus as Status } from '../../model/documents/projectStatus'
 import { ProjectType } from '../../model/documents/projectType'
+import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
 import { alert, confirm } from '../core/dialogs/messages'
@@ -27,6 +28,23 @@ export const automaticStatuses: unknown[] = [Status.Pending, Status.Sent, Status
  */
 export const confirmNewStatus = async (now: Status) => automaticStatuses.includes(now) || await changeAllTheSame(now)
 
+/** Requests the next version of a frozen document. The server refuses it if the status is no longer `seenStatus`. */
+export function requestVersion(project: Project, seenStatus = project.status) {
+  const { id, isTask, ownedSameTeam, isTemplate, isReplaced } = project
+  // The server keeps the content that it has: a colleague may have changed it since this page was loaded.
+  const content = ownedSameTeam && !isTemplate && !isReplaced ? { id } : project
+  return projectService.newProject({ ...content, status: isTask ? Status.InProgress : seenStatus }, { seenStatus })
+}
+
+/**
+ * Finds a line again after its document was made editable. The next version keeps the ids of its lines, and colleagues may have added some.
+ * Any other copy is a new document, which has new lines in the same order.
+ */
+export function sameLine(line: ShoppingItem, before: Pick<Project, 'id' | 'items'>, now: Project) {
+  const isSame = ({ id }: ShoppingItem) => id === line.id
+  return (now.id === before.id ? now.items!.find(isSame) : now.items![before.items!.findIndex(isSame)]) ?? line
+}
+
 const copying = ({ isInvoice }: Project) => res(isInvoice ? 'INVOICE.COPYING' : 'ESTIMATE.COPYING')
 
 /** Makes documents editable: a draft is changed in place, a sent document gets a next version. */
@@ -45,13 +63,8 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
   /** Replaces a frozen document by its next version, which keeps the id. The sent version stays readable by its link. */
   async function makeVersion(project: Project) {
     project.isCloningSharedToOwned = true
-    const { id, status: seenStatus, ownedSameTeam, isTemplate, isReplaced } = project
-    const status = project.isTask ? Status.InProgress : seenStatus
-    // The server keeps the content that it has: a colleague may have changed it since this page was loaded.
-    const content = ownedSameTeam && !isTemplate && !isReplaced ? { id } : project
     try {
-      const version = await underWait(() => projectService.newProject({ ...content, status }, { seenStatus }),
-        { message: copying(project), minimumDelaySec: 1 })
+      const version = await underWait(() => requestVersion(project), { message: copying(project), minimumDelaySec: 1 })
       // If another tab was faster, this is the version that it made. Changes of this tab stay unsaved and go out with the next save.
       saved.take({ ...version, tax: version.tax ?? {}, shareId: version.shareId, frozenClientId: null, signClient: null })
       records.frozenClient = records.client

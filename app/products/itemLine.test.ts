@@ -12,15 +12,17 @@ test.each([
   ['has viewed it', Viewed, 0, Viewed],
   ['has accepted it, after a question to the user', Accepted, 1, Accepted],
 ])('an item of a sent estimate can be changed if the client meanwhile %s', async (_, now, asked, kept) => {
-  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue({ id: 7, typeId: 0, status: Sent, isFrozen: true, items: [{ id: 3 }] })
+  const sent = { id: 7, typeId: 0, status: Sent, isFrozen: true, ownedSameTeam: true, items: [{ id: 8 }] }
+  vi.spyOn(shoppingListService, 'getShoppingItems').mockResolvedValue(sent)
   const change = vi.spyOn(shoppingListService, 'updateShoppingItem').mockResolvedValue({} as never)
   const made: Project[] = []
   vi.spyOn(projectService, 'newProject').mockImplementation(async (project, seen) => {
     if (seen?.seenStatus !== now) throw { status: 409, data: { code: 'status_changed', status: now } }
     made.push(project)
-    return { ...project, isFrozen: false, items: [{ id: 8 }] }
+    // A colleague has added the first line.
+    return { ...project, isFrozen: false, items: [{ id: 3 }, { id: 8 }] }
   })
-  const line = itemLine({ label: 'Paint' }, { projectId: '7', itemId: '3', groupName: undefined, elementId: undefined, order: undefined })
+  const line = itemLine({ label: 'Paint' }, { projectId: '7', itemId: '8', groupName: undefined, elementId: undefined, order: undefined })
   await line.load()
   line.apply()
   const storing = line.store()
