@@ -5,14 +5,13 @@ export const perAddressLimit = 300
 
 /** Limits how often something can be tried per minute, or in a number of `minutes`. Slows down guessing, for example of passwords. */
 export function rateLimiter(minutes = 1) {
-  let span = 0
+  let start = 0
   let tries = new Map<string, number>()
 
   /** Counts a try and returns false above the limit. Use count() to refuse the request instead. */
   function allows(who: string, max: number) {
-    const now = Math.floor(Date.now() / minutes / 60_000)
-    if (now !== span) tries = new Map()
-    span = now
+    const now = Date.now()
+    if (Math.abs(now - start) >= minutes * 60_000) [start, tries] = [now, new Map()]
     const number = (tries.get(who) ?? 0) + 1
     if (number > max) return false
     tries.set(who, number)
