@@ -12,10 +12,10 @@ import { lineWrites, type LineMeans } from './lineWrites'
 import { shoppingListService } from './shoppingListService'
 
 /** The writes of a document with the lines 1 and 2. */
-function opened(fetchProject = vi.fn(), goOnInNextVersion = async () => false) {
+function opened(fetchProject = vi.fn(), goOnInNextVersion = async () => false, project = reactive({ items: [{ id: 1 }, { id: 2 }] })) {
   freshPage()
   const means = {
-    saved: { records: { project: reactive({ items: [{ id: 1 }, { id: 2 }] }) } }, place: { getActiveProjectId: () => 7 },
+    saved: { records: { project } }, place: { getActiveProjectId: () => 7 },
     editing: { linesAreStoredBy() {}, goOnInNextVersion }, status: { beginWork() {} }, loading: { fetchProject },
   }
   const screen = effectScope()
@@ -27,6 +27,14 @@ test('a moved line names the line before it: the server may have others between 
   const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockResolvedValue({})
   opened().typeInto(2, { order: 1 })
   await vi.waitFor(() => expect(update.mock.calls).toEqual([[7, { id: 2, order: 1 }, undefined, 1]]))
+})
+
+test('a moved line stays in its place while the document is loaded again', () => {
+  vi.spyOn(shoppingListService, 'updateShoppingItem').mockReturnValue(new Promise(() => {}))
+  const project = reactive({ items: [{ id: 1 }, { id: 2 }] })
+  opened(undefined, undefined, project).typeInto(2, { order: 1 })
+  project.items = [{ id: 2 }, { id: 1 }]
+  expect(project.items.map(({ id }) => id)).toEqual([1, 2])
 })
 
 test('a refused price is undone if the user cancels the retry, but not if another message replaces the question', async () => {
