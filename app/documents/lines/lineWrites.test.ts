@@ -187,7 +187,7 @@ test('if a new line is refused, the other lines stay, also if the document was l
 
 test('new and deleted lines stay so while the document is loaded again, and a new line that was loaded already is shown once', async () => {
   let store = (_line: ShoppingItem) => {}
-  vi.spyOn(shoppingListService, 'addShoppingItem').mockReturnValue(new Promise((stored) => { store = stored }))
+  const add = vi.spyOn(shoppingListService, 'addShoppingItem').mockClear().mockReturnValue(new Promise((stored) => { store = stored }))
   vi.spyOn(shoppingListService, 'removeShoppingItem').mockResolvedValue(undefined)
   const project = reactive({ id: 7, items: [{ id: 1 }, { id: 2 }] as ShoppingItem[] })
   const means = {
@@ -202,6 +202,7 @@ test('new and deleted lines stay so while the document is loaded again, and a ne
   on('select-product', ({ answer }) => answer({ customName: 'Railing' }))
   addItem()
   await vi.waitFor(() => expect(shown()).toEqual([1, 2, 'Railing']))
+  expect(add.mock.calls[0][3], 'the line before it').toBe(2)
   removeShoppingItem(0)
   project.items = [{ id: 1 }, { id: 2 }, { id: 3 }]
   expect(shown()).toEqual([2, 3, 'Railing'])
