@@ -52,6 +52,7 @@ export function connectToSource(server: Server, made: StoredDocument, source: So
       billWhole(db, made.id, project.id)
       updateInvoicedStatus(server, billedBy(db, made.id))
       payments.takeOver(made.id)
+      payments.closeDeposit(made.id)
     }
   } else if (event) noteEvent(db, made.id, event, project.id)
   if (!isOwn) return

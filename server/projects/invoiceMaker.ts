@@ -50,6 +50,7 @@ export function invoiceMaker(server: Server) {
     documents.lines.count(id, documents.get(id)!)
     setPayer(server, id)
     payments.takeOver(id)
+    if (!existing) payments.closeDeposit(id)
     return { projectId: id }
   })
 
