@@ -14,7 +14,7 @@ type Answer = ScriptResult | { error: string }
  */
 export function scriptRunner({ milliseconds = 1000, idleSeconds = 30 } = {}) {
   const idle = new Map<Worker, NodeJS.Timeout>()
-  const threads = Math.max(2, Math.min(4, availableParallelism() - 1))
+  const threads = Math.max(3, Math.min(4, availableParallelism() - 1))
   const [oneEach, pass, slowPass] = [Infinity, Math.ceil(threads / 2), Math.floor(threads / 2)].map(concurrencyLimit)
   const slow = new Set<string>()
 
