@@ -27,7 +27,7 @@ test('all controls are accessible', async () => {
     }
   }
   expect([...barriers]).toEqual([])
-}, 120_000)
+})
 
 test('the screens for appointments, money and mileages are accessible', async () => {
   const email = await newAccount()
@@ -45,7 +45,7 @@ test('the screens for appointments, money and mileages are accessible', async ()
     'agenda', 'timesheet', 'transactions', `expense/${expense.id}`, `income/${income.id}`, 'mileages', `mileage/${mileage.id}`,
     'reports/graph', 'reports/transactions', 'reports/detailed', 'reports/balance', 'find/near-me', 'find/favorites',
   ])).toEqual({})
-}, 120_000)
+})
 
 test('the settings are accessible', async () => {
   const email = await newAccount()
@@ -55,7 +55,7 @@ test('the settings are accessible', async () => {
   await ask('POST', 'contract', { name: 'Standard', contract: 'Paid in *thirty* days.', def: true })
   const tabs = ['business', 'user', 'profile', 'team', 'template', 'tax', 'units', 'contracts', 'payment', 'categories', 'location', 'providers', 'openhours', 'export', 'language', 'account', 'quickbooks']
   expect(await barriersOf(await openIn(await member(phone, { email })), ['settings', ...tabs.map((tab) => `settings/${tab}`)])).toEqual({})
-}, 120_000)
+})
 
 test('the pages for visitors are accessible', async () => {
   expect(await barriersOf(await open('/', phone), ['bestapp/x', 'find/map', 'policy', 'termsofuse', 'wish', 'survey-result', 'settings/advanced'])).toEqual({})

@@ -58,4 +58,4 @@ test('ten thousand clients are imported from a French spreadsheet, exported, cor
   await importAll()
   expect((await ask('GET', 'clients')).all.total).toBe(10_000)
   expect((await found('client77@')).items).toMatchObject([{ name: 'Élodie Gagné 77', addressLine1: '77, rue des Érables; bureau 2', tel1: '418 555-0077' }])
-}, 120_000)
+})

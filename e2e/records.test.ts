@@ -59,7 +59,7 @@ test('a new record appears once in the list, also if it is reloaded at once or s
   expect(await page.getByRole('listitem').filter({ hasText: 'Once Only' }).count()).toBe(1)
 })
 
-test('going back to a long list scrolls to the opened row, with its current data', { timeout: 60_000 }, async () => {
+test('going back to a long list scrolls to the opened row, with its current data', async () => {
   const context = await member()
   const page = await openIn(context, '/clients')
   await page.evaluate(async () => {
@@ -76,7 +76,7 @@ test('going back to a long list scrolls to the opened row, with its current data
   await expect.poll(async () => {
     await page.mouse.wheel(0, -500)
     return row.isVisible()
-  }, { timeout: 20_000 }).toBe(true)
+  }).toBe(true)
   await row.scrollIntoViewIfNeeded()
   const before = await row.boundingBox()
   await row.click()

@@ -9,7 +9,7 @@ async function business(name: string) {
   return { email, ask, signedIn: { email, ShowroomId: String(id) } }
 }
 
-test('a request is sent to a business and to somebody without an account, both bid, and one bid is accepted', { timeout: 180_000 }, async () => {
+test('a request is sent to a business and to somebody without an account, both bid, and one bid is accepted', async () => {
   const [roy, dan] = [await business('Kilbride & Roy'), await business('Doors by Dan')]
   const newcomer = `newcomer.${crypto.randomUUID()}@example.com`
   const { id } = await roy.ask('POST', 'project', { typeId: 40, name: 'Stairwells', items: [{ customName: 'Fire door', customQuantity: 12 }] })

@@ -15,7 +15,7 @@ async function write(page: Page | FrameLocator, name: string) {
   await page.getByText('OK', { exact: true }).tap()
 }
 
-test('the page of a business is created, published and found; its contact form creates a lead, also on another website', { timeout: 180_000 }, async () => {
+test('the page of a business is created, published and found; its contact form creates a lead, also on another website', async () => {
   const word = crypto.randomUUID().slice(0, 8)
   const email = await newAccount('deck')
   const ask = await asker(email)

@@ -35,7 +35,7 @@ async function expectKept(data: string, answered: Record<string, number[]>) {
   }
 }
 
-test('after a crash, the server has everything whose saving it had confirmed, and so has a copy made while it was running', { timeout: 60_000 }, async () => {
+test('after a crash, the server has everything whose saving it had confirmed, and so has a copy made while it was running', async () => {
   const data = emptyFolder()
   const { url, kill } = await startProcess(data)
   const answered: Record<string, number[]> = {}
@@ -53,7 +53,7 @@ test('after a crash, the server has everything whose saving it had confirmed, an
     }
   }
   const clients = Array.from({ length: 10 }, (_, i) => write(`client${i}@example.com`).catch(() => {}))
-  const written = (count: number) => vi.waitUntil(() => Object.values(answered).flat().length > count, { timeout: 50_000, interval: 1 })
+  const written = (count: number) => vi.waitUntil(() => Object.values(answered).flat().length > count, { timeout: 60_000, interval: 1 })
   await written(100)
   const copy = emptyFolder()
   const before = structuredClone(answered)

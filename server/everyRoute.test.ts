@@ -91,4 +91,4 @@ test('no route returns or changes more than the right of the caller allows, what
   employ(kim, ann, all(MyTeam))
   expect((await kim.api('GET client/1')).data.name).toBe(name)
   expect((await kim.api('PUT client/1', { name: 'By a colleague' })).status).toBe(200)
-}, 120_000)
+})

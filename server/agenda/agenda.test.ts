@@ -324,7 +324,7 @@ test('thousands of reminders that are due in the same minute don\'t block other 
   const wait = process.cpuUsage(start).user
   const due = () => db.get<{ count: number }>(sql`select count(*) as count from agenda where remindOn is not null`)!.count
   expect(due()).toBeGreaterThan(0)
-  await vi.waitFor(() => expect(due()).toBe(0), { timeout: 15_000 })
+  await vi.waitFor(() => expect(due()).toBe(0))
   expect(wait).toBeLessThan(process.cpuUsage(start).user / 4)
 })
 

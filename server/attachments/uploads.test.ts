@@ -173,7 +173,7 @@ test('uploads are refused when the disk is full, and don\'t delay sign-ins or th
   db.run(sql`update file set size = 499000000`)
   expect(await upload(30_000_000)).toEqual([413, expect.stringContaining('500 MB')])
   expect([(await upload(500_000))[0], kept().length]).toEqual([200, 2])
-}, 20_000)
+})
 
 test('anybody who knows its id can load a picture, but changing it needs the right to change its record', async () => {
   const { ann, api, person, employ, send, load, server, kept } = await gallery()

@@ -74,4 +74,4 @@ test('the PDF shows what its reader may see, and the page that is printed can on
   const { data: { shareId } } = await ann.api('POST share', { action: 1, id })
   expect(await titleOf(await get('print', shareId))).toBe(`estimate-preview ${name} false 200 kept in pdf`)
   expect((await api(`GET project/${shareId}`)).data.description).toBeFalsy()
-}, 60_000)
+})

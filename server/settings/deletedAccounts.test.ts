@@ -79,7 +79,7 @@ test('signing in while another account is being removed still restores the accou
   vi.setSystemTime(Date.now() + week + 1000)
   vi.advanceTimersByTime(3600_000)
   expect((await signIn('bob@example.com')).data.accountKept).toBe(true)
-  await vi.waitFor(() => expect(db.get(sql`select 1 from leaving`)).toBeUndefined(), { timeout: 20_000 })
+  await vi.waitFor(() => expect(db.get(sql`select 1 from leaving`)).toBeUndefined())
   expect(db.all(sql`select data ->> 'name' as name from client`)).toEqual([{ name: 'Of Bob' }])
 })
 

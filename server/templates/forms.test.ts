@@ -56,7 +56,7 @@ test('the calculation stops when the page is closed', async () => {
   const gone = new AbortController()
   const body = JSON.stringify({ design: { __type: ElementType.Project, children: Array(500).fill(deck) } })
   const answer = fetch(`${url}/vostrand/api/calc`, { method: 'POST', body, headers: { 'content-type': 'application/json' }, signal: gone.signal })
-  await vi.waitFor(() => expect(runs).toBeGreaterThan(2), 10_000)
+  await vi.waitFor(() => expect(runs).toBeGreaterThan(2))
   gone.abort()
   await expect(answer).rejects.toThrow()
   let before
