@@ -72,12 +72,14 @@ test('in the phone app, native values take precedence, and values known only to 
 })
 
 test('the number of starts and the date of the first one survive reloads', () => {
-  for (let start = 1; start <= 3; start++) {
+  for (let day = 1; day <= 3; day++) {
+    vi.setSystemTime(new Date(2026, 2, day))
     authPersistence.incStartCounter()
     reload()
   }
   expect(authPersistence.getStartCounter()).toBe(3)
-  expect(Math.abs(Number(authPersistence.getFirstStartDate()) - Date.now())).toBeLessThan(2000)
+  expect(authPersistence.getFirstStartDate()).toEqual(new Date(2026, 2, 1))
+  vi.useRealTimers()
 })
 
 test('each user has separate lists on the device, which are deleted at the end of the session', () => {
