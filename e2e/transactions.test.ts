@@ -30,7 +30,7 @@ test('the photo of a receipt becomes an expense with taxes, account and category
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.getByRole('button', { name: 'Scan Receipt' }).click()])
   await chooser.setFiles({ name: 'receipt.jpg', mimeType: 'image/jpeg', buffer })
   const question = page.getByRole('dialog')
-  await question.getByText(day.toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' })).waitFor()
+  await question.getByText(day.toLocaleDateString('en-US', { month: 'short', day: '2-digit', year: 'numeric' })).waitFor({ timeout: 60_000 })
   await question.getByText('$114.98').waitFor()
   await question.getByRole('button', { name: 'Apply' }).click()
   const value = (label: string) => page.getByLabel(label, { exact: true }).inputValue()

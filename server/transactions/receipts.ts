@@ -10,7 +10,9 @@ import type { Server } from '../core/server'
 import { notFound, HttpError } from '../core/httpError'
 import { readRows, type ReceiptRow } from './receiptText'
 
-const [longestSeconds, idleSeconds] = [20, 60]
+/** The page waits a minute for the answer. Slow computers need much of it for a photo that lies on its side. */
+const longestSeconds = 50
+const idleSeconds = 60
 
 /** Adds the route that reads photos of receipts. The worker thread needs 250 MB, so it ends after a minute without work. */
 export function receipts({ route, db, settings, closing }: Server) {
