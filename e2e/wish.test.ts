@@ -17,7 +17,7 @@ test('feedback that can\'t be sent stays on the page, and sending it leads back'
   await page.getByRole('button', { name: 'Stay' }).tap()
   expect(await text.inputValue()).toBe('a map')
   await page.getByRole('button', { name: 'Send' }).tap()
-  await page.getByRole('heading', { name: 'Policy', exact: true }).waitFor()
   await page.getByText('Thank you!').waitFor()
+  await page.getByRole('heading', { name: 'Policy', exact: true }).waitFor()
   expect(sent).toEqual([{ body: 'Clients: a map' }, { body: 'Clients: a map' }])
 })
