@@ -29,6 +29,17 @@ test('a moved line names the line before it: the server may have others between 
   await vi.waitFor(() => expect(update.mock.calls).toEqual([[7, { id: 2, order: 1 }, undefined, 1]]))
 })
 
+test('lines that are moved in turn while the server is slow are stored in the order of the page', async () => {
+  const update = vi.spyOn(shoppingListService, 'updateShoppingItem').mockClear().mockResolvedValue({})
+  const project = reactive({ items: [1, 2, 3].map((id) => ({ id })) })
+  const { typeInto } = opened(undefined, undefined, project)
+  for (const [moved, ...ids] of [[1, 2, 1, 3], [3, 3, 2, 1], [1, 3, 1, 2]]) {
+    project.items.sort((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id))
+    typeInto(moved, { order: 1 })
+  }
+  await vi.waitFor(() => expect(update.mock.calls.map(([, { id }, , after]) => [id, after])).toEqual([[1, 2], [3, 0], [1, 3]]))
+})
+
 test('a moved line stays in its place while the document is loaded again', () => {
   vi.spyOn(shoppingListService, 'updateShoppingItem').mockReturnValue(new Promise(() => {}))
   const project = reactive({ items: [{ id: 1 }, { id: 2 }] })
