@@ -65,6 +65,17 @@ test('status 401 shows no error message; another failure offers to try again', (
   vi.useRealTimers()
 })
 
+test('an error message waits until the user pauses typing', () => {
+  vi.useFakeTimers()
+  dispatchEvent(new Event('input'))
+  error({ msg: 'Unable to reach the server' })
+  vi.advanceTimersByTime(900)
+  expect(popup.shown).toBeUndefined()
+  vi.advanceTimersByTime(300)
+  expect(popup.shown).toBeDefined()
+  vi.useRealTimers()
+})
+
 test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', (name) => {
   vi.useFakeTimers()
   raise(name)

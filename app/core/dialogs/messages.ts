@@ -99,12 +99,20 @@ export function endPopup(act?: () => void) {
 export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
+let typedAt = -Infinity
+globalThis.addEventListener?.('input', () => { typedAt = performance.now() })
+
+/** Runs `show` when the user pauses typing: a message takes the focus, so that of 1250, only 12 would be in the field. */
+function inPause(show: () => unknown, delay = 0) {
+  setTimeout(() => (performance.now() - typedAt < 1000 ? inPause(show, 200) : show()), delay)
+}
+
 /** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
 export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRequest = {}) {
   if ((failure as { status?: number } | undefined)?.status === 401) return onGiveUp?.()
   const caption = res('ERROR.CAPTION')
   const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
-  setTimeout(async () => {
+  inPause(async () => {
     const again = onRetry
       ? await confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
       : await alert({ caption, msg: text, dynamic })
