@@ -60,6 +60,13 @@ test('a picture is turned only once if the response is lost and the user tries a
   expect([keys[1] === keys[0], keys[2] === keys[1]]).toEqual([true, false])
 })
 
+test('the text that is typed while a comment is being saved stays', async () => {
+  const image = { imageId: 1, comment: 'Leak' }
+  vi.spyOn(http, 'put').mockImplementationOnce(async () => { image.comment = 'Leak in the roof' })
+  await attachmentsControl({ type: 'project', id: 7, images: [image] }).saveComment(image)
+  expect(image.comment).toBe('Leak in the roof')
+})
+
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {
   let refId: number | undefined
   post.mockResolvedValueOnce({ id: 11 }).mockResolvedValueOnce({ id: 12 })

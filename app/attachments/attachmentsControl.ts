@@ -143,9 +143,10 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     }),
 
     /** Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. */
-    saveComment: ({ comment, ...attachment }: Attachment) => changeOne(attachment, async (image, { id }) => {
-      await uploadService.updateUpload(image.imageId!, { comment }, id)
-      image.comment = comment
+    saveComment: (attachment: Attachment) => changeOne(attachment, async (image, { id }) => {
+      // Before the request: during it, the user may go on typing.
+      image.comment = attachment.comment
+      await uploadService.updateUpload(image.imageId!, { comment: image.comment }, id)
     }, retryUntilDone),
 
     /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */

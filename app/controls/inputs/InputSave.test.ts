@@ -62,6 +62,19 @@ test('after a failure, saves again only when the field loses the focus again', a
   expect(save.mock.calls).toEqual([['ab'], ['ab']])
 })
 
+test.each(['stored', 'refused'])('what is typed during a save is saved after it, so that an older text can\'t arrive last; the first text is %s', async (outcome) => {
+  let end = () => {}
+  save.mockReturnValueOnce(new Promise<void>((done, refuse) => { end = outcome === 'stored' ? done : refuse }))
+  for (const text of ['ab', 'abc']) {
+    await type(text)
+    await leave()
+  }
+  expect(save.mock.calls).toEqual([['ab']])
+  end()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(save.mock.calls).toEqual([['ab'], ['abc']])
+})
+
 test('the calculator can fill a numeric field, but no text field', () => {
   const canFill = () => {
     field.dispatchEvent(new Event('focus'))

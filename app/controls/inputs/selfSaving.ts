@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 
 /**
- * Saves a field by itself, soon after its last change and when it loses the focus. Each value is saved once:
+ * Saves a field by itself, soon after its last change and when it loses the focus. Each value is saved once, one save after the other:
  *   const field = selfSaving(() => updateClient(client).catch(handleError))
  * If saving fails, the field tries again at the next change, or when it loses the focus again.
  */
@@ -11,6 +11,7 @@ export function selfSaving(save: () => unknown, delay = 500) {
   let value: unknown
   let saved: unknown
   let timer: ReturnType<typeof setTimeout>
+  let isSaving = false
 
   /** Notes a change and saves it after `delay`. Changing back to the former value needs no request. */
   function change(now: unknown, former?: unknown) {
@@ -23,20 +24,24 @@ export function selfSaving(save: () => unknown, delay = 500) {
 
   async function saveNow() {
     clearTimeout(timer)
-    if (!isChanged.value) return
+    if (!isChanged.value || isSaving) return
     const sent = value
     if (sent !== saved) {
       saved = sent
+      isSaving = true
       try {
         await save()
       } catch {
         // `save` has already shown the error.
         saved = nothing
         isChanged.value = true
-        return
+        if (sent === value) return
+      } finally {
+        isSaving = false
       }
     }
     if (sent === value) isChanged.value = false
+    else await saveNow()
   }
 
   return { isChanged, change, saveNow }
