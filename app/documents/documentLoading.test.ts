@@ -63,6 +63,10 @@ test('a document is loaded again if something was saved during the request, and 
   await addPromise(Promise.resolve())
   requests.shift()!.answer({ ...estimate, name: 'outdated' })
   await vi.waitFor(() => expect(requests).toHaveLength(1))
+  // This one ends after the answer.
+  addPromise(new Promise((stored) => setTimeout(stored, 20)))
+  requests.shift()!.answer({ ...estimate, name: 'outdated' })
+  await vi.waitFor(() => expect(requests).toHaveLength(1))
   requests.shift()!.refuse({ status: 500 })
   await expect(reading).rejects.toEqual({ status: 500 })
   expect(records.project).toMatchObject({ name: '12', priceDirty: false })
