@@ -206,6 +206,16 @@ test('a save sends only the answers given here, and a section that a colleague h
   expect(saved.isChanged()).toBe(false)
 })
 
+test('an answer that is typed right before the new status is sent stays', async () => {
+  const { project, saved } = opened({ design: design('Roof') })
+  project.design!.children![0].value = 'Roof and gutter'
+  project.status = ProjectStatus.Sent
+  const done = saved.save(['status'])
+  ;(await nextRequest()).answer({ design: design('Roof') })
+  await done
+  expect([project.design!.children![0].value, saved.isChanged()]).toEqual(['Roof and gutter', true])
+})
+
 test('answers that the server returns don\'t count as changed here', async () => {
   const { editing, project, saved } = opened({ design: design('') })
   project.description = 'Porch'
