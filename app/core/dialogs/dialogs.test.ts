@@ -51,35 +51,42 @@ test('a question returns the pressed button; a step back or another message coun
   expect([await replaced, yes.mock.calls.length]).toEqual([false, 1])
 })
 
-test('status 401 shows no error message; another failure offers to try again', () => {
+test('status 401 shows no error message; another failure offers to try again', async () => {
   vi.useFakeTimers()
   error({ res: { status: 401 } })
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect(popup.shown).toBeUndefined()
   const onRetry = vi.fn()
   error({ res: { status: 500, data: { errorMsg: 'The disk is full' } }, onRetry })
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect(popup.shown!.msg).toBe('The disk is full')
   endPopup(popup.shown!.buttons[0].act)
   expect(onRetry).toHaveBeenCalledOnce()
   vi.useRealTimers()
 })
 
-test('an error message waits until the user pauses typing', () => {
+test('an error message waits until the user pauses typing and has answered a question, but replaces the message before it', async () => {
   vi.useFakeTimers()
   dispatchEvent(new Event('input'))
   error({ msg: 'Unable to reach the server' })
-  vi.advanceTimersByTime(900)
+  await vi.advanceTimersByTimeAsync(900)
   expect(popup.shown).toBeUndefined()
-  vi.advanceTimersByTime(300)
-  expect(popup.shown).toBeDefined()
+  const asked = confirm({ msg: 'Delete?' })
+  await vi.advanceTimersByTimeAsync(5000)
+  endPopup(popup.shown!.buttons[0].act)
+  expect(await asked).toBe(true)
+  await vi.advanceTimersByTimeAsync(300)
+  expect(popup.shown!.msg).toBe('Unable to reach the server')
+  error({ msg: 'The disk is full' })
+  await vi.runAllTimersAsync()
+  expect(popup.shown!.msg).toBe('The disk is full')
   vi.useRealTimers()
 })
 
-test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', (name) => {
+test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', async (name) => {
   vi.useFakeTimers()
   raise(name)
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect(popup.shown).toBeDefined()
   vi.useRealTimers()
 })

@@ -102,9 +102,17 @@ export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) 
 let typedAt = -Infinity
 globalThis.addEventListener?.('input', () => { typedAt = performance.now() })
 
-/** Runs `show` when the user pauses typing: a message takes the focus, so that of 1250, only 12 would be in the field. */
-function inPause(show: () => unknown, delay = 0) {
-  setTimeout(() => (performance.now() - typedAt < 1000 ? inPause(show, 200) : show()), delay)
+/** The last message of `error`, which the next one replaces. */
+let lastError: Popup | undefined
+
+/**
+ * Resolves when the user is neither typing nor answering a question. Messages that the user doesn't expect wait for this: they take the
+ * focus, so that of 1250, only 12 would be in the field, and would replace the question right before "Delete" is pressed.
+ */
+export async function readyForMessage() {
+  const isBusy = () => performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)
+  do await new Promise((done) => setTimeout(done, isBusy() ? 200 : 0))
+  while (isBusy())
 }
 
 /** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
@@ -112,11 +120,12 @@ export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRe
   if ((failure as { status?: number } | undefined)?.status === 401) return onGiveUp?.()
   const caption = res('ERROR.CAPTION')
   const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
-  inPause(async () => {
-    const again = onRetry
-      ? await confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
-      : await alert({ caption, msg: text, dynamic })
-    if (!again) onGiveUp?.()
+  readyForMessage().then(async () => {
+    const answer = onRetry
+      ? confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
+      : alert({ caption, msg: text, dynamic })
+    lastError = popup.shown
+    if (!await answer) onGiveUp?.()
   })
 }
 
