@@ -189,8 +189,10 @@ export function documentLines({ selectedGroup, ...means }: Lines) {
       }
       selectedGroup.value = null
       const [keepItems, seenLines] = isItemGroup(line) ? [!withItems, project.items!.filter((one) => !isTemp(one)).map(({ id }) => id)] : []
-      write(() => underWait(() => shoppingListService.removeShoppingItem(place.getActiveProjectId()!, line, keepItems, seenLines)),
-        { show: () => { if (!isItemGroup(line)) hideLine(line.id) } })
+      const remove = () => shoppingListService.removeShoppingItem(place.getActiveProjectId()!, line, keepItems, seenLines)
+      // A section stays on the page until it is deleted. A line disappears at once, and the user goes on with the next one.
+      if (isItemGroup(line)) write(() => underWait(remove))
+      else write(remove, { show: () => hideLine(line.id) })
     })
   }
 

@@ -3,6 +3,7 @@ import { effectScope, reactive, ref } from 'vue'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { ShoppingItem } from '../../../model/documents/shoppingItem'
 import { alert, endPopup, popup } from '../../core/dialogs/messages'
+import { isWaiting } from '../../core/dialogs/waits'
 import { on } from '../../core/events'
 import { freshPage } from '../../core/pageState'
 import { documentRecords, loadedDocument } from '../documentRecords'
@@ -196,7 +197,7 @@ test('if a new line is refused, the other lines stay, also if the document was l
 test('new and deleted lines stay so while the document is loaded again, and a new line that was loaded already is shown once', async () => {
   let store = (_line: ShoppingItem) => {}
   const add = vi.spyOn(shoppingListService, 'addShoppingItem').mockClear().mockReturnValue(new Promise((stored) => { store = stored }))
-  vi.spyOn(shoppingListService, 'removeShoppingItem').mockResolvedValue(undefined)
+  const remove = vi.spyOn(shoppingListService, 'removeShoppingItem').mockClear().mockReturnValue(new Promise(() => {}))
   const project = reactive({ id: 7, items: [{ id: 1 }, { id: 2 }] as ShoppingItem[] })
   const means = {
     saved: { records: { project } }, place: { getUrlDetails: () => ({ root: 'estimate' }), getActiveProjectId: () => 7 },
@@ -216,6 +217,8 @@ test('new and deleted lines stay so while the document is loaded again, and a ne
   expect(shown()).toEqual([2, 3, 'Railing'])
   store({ id: 3 })
   await vi.waitFor(() => expect(shown()).toEqual([2, 'Railing']))
+  await vi.waitFor(() => expect(remove).toHaveBeenCalled())
+  expect(isWaiting(), 'the page is blocked').toBe(false)
 })
 
 test('notes that could not be saved yet are kept when a section is deleted', async () => {
