@@ -136,8 +136,9 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
    * same change can now be saved in the next version, whose lines have the same ids. Otherwise, unsaved changes are undone.
    */
   const goOnInNextVersion = () => decideOnce(async () => {
-    await readAnew()
+    // Before reading: a sent document has no fields in which the user could go on typing.
     await readyForMessage()
+    await readAnew()
     if (await canChange(true)) return true
     saved.undo()
     // Taxes and forms with unsaved changes were not taken over the first time.
