@@ -2,7 +2,7 @@ import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Project } from '../../model/documents/project'
 import { ProjectStatus } from '../../model/documents/projectStatus'
-import { endPopup, popup } from '../core/dialogs/messages'
+import { confirm, endPopup, popup } from '../core/dialogs/messages'
 import { freshPage } from '../core/pageState'
 import { documentEditing } from './documentEditing'
 import { documentRecords, loadedDocument } from './documentRecords'
@@ -283,8 +283,12 @@ test('notes and a line that come too late for a sent estimate wait for the same 
   const { editing, project } = opened()
   project.description = 'Porch'
   const notes = editing.projectChanged()
+  confirm({ msg: 'Delete?' })
   ;(await nextRequest()).refuse(400, 'document_sent')
   const line = editing.goOnInNextVersion()
+  await new Promise((done) => setTimeout(done, 20))
+  expect(project.isFrozen, 'the fields disappear while the user is busy').toBeFalsy()
+  await press(-1)
   await press(0)
   const { fields, answer } = await nextRequest()
   answer()
