@@ -67,10 +67,14 @@ test('status 401 shows no error message; another failure offers to try again', a
 
 test('an error message waits until the user pauses typing and has answered a question, but replaces the message before it', async () => {
   vi.useFakeTimers()
-  dispatchEvent(new Event('input'))
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
   error({ msg: 'Unable to reach the server' })
   await vi.advanceTimersByTimeAsync(900)
-  expect(popup.shown).toBeUndefined()
+  expect(popup.shown, 'before the first key').toBeUndefined()
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  await vi.advanceTimersByTimeAsync(900)
+  expect(popup.shown, 'while typing').toBeUndefined()
   const asked = confirm({ msg: 'Delete?' })
   await vi.advanceTimersByTimeAsync(5000)
   endPopup(popup.shown!.buttons[0].act)

@@ -100,7 +100,10 @@ export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) 
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 let typedAt = -Infinity
-globalThis.addEventListener?.('input', () => { typedAt = performance.now() })
+const noteTyping = () => { typedAt = performance.now() }
+globalThis.addEventListener?.('input', noteTyping)
+// Entering a field counts as typing, because the first keys follow soon.
+globalThis.addEventListener?.('focusin', ({ target }) => { if ((target as Element).matches('input, textarea')) noteTyping() })
 
 /** The last message of `error`, which the next one replaces. */
 let lastError: Popup | undefined
