@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 import type { ChatMessage } from '../../model/chat'
-import { popup } from '../core/dialogs/messages'
+import { confirm, endPopup, popup } from '../core/dialogs/messages'
 import { http } from '../core/http/http'
 import { freshPage } from '../core/pageState'
 import { chatController } from './chatController'
@@ -70,8 +70,12 @@ test('a message is shown at once; if sending fails, it returns to the input, and
   Object.assign(view.message, { msg: 'With the saw.', uploadGroupId: 5, images: [{ imageId: 1 }] })
   const sent = view.message.send()
   expect([view.items.at(-1)?.msg, view.message.msg]).toEqual(['With the saw.', ''])
+  confirm({ msg: 'Delete?' })
   await sent
   await vi.advanceTimersByTimeAsync(0)
+  expect(view.message.msg, 'while the user is busy').toBe('')
+  endPopup()
+  await vi.advanceTimersByTimeAsync(200)
   expect([view.items.length, view.message.msg, view.message.images.length, !!popup.shown]).toEqual([2, 'With the saw.', 1, true])
   view = open()
   expect(view.message.images, 'also after a reload').toHaveLength(1)

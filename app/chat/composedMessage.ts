@@ -3,6 +3,7 @@ import type { Attachment } from '../../model/attachment'
 import { uploadService, type UploadResult } from '../attachments/uploadService'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
+import { readyForMessage } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { pageState } from '../core/pageState'
 import { randomKey } from '../core/records/createOnce'
@@ -87,16 +88,20 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
       page.sending.push(key)
       const sent = page.last.then(() => post({ msg, uploadGroupId }, key))
       page.last = sent.catch(() => {})
+      function end() {
+        page.sending.splice(page.sending.indexOf(key), 1)
+        release()
+      }
       try {
         await sent
         keep(messages().filter((message) => message.key !== key))
+        end()
         return true
       } catch (failure) {
         showError(failure)
+        // Until then, the text doesn't come back into the field, because the user may be typing the next message there.
+        readyForMessage().then(end)
         return false
-      } finally {
-        page.sending.splice(page.sending.indexOf(key), 1)
-        release()
       }
     },
   })
