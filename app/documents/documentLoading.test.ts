@@ -16,15 +16,19 @@ const estimate: Project = { id: 7, typeId: 0, name: '12', owned: true, ownedSame
 /** The requests for the document, which the test answers. */
 let requests: { answer: (project: Project) => void, refuse: (failure: object) => void }[]
 
-async function opened(project = estimate) {
+function begin() {
   const document = documentRecords()
   const place = { baseUrl: '/estimate', getActiveProjectId: () => '7' } as never
   const loading = effectScope().run(() => documentLoading(document, {
     flags: { client: true }, place, wait: imageWaits(), saveAll: async () => {}, updateAmounts() {}, selectGroup() {},
   }))!
+  return { ...loading, records: document.records }
+}
+async function opened(project = estimate) {
+  const loading = begin()
   requests.shift()!.answer(project)
   await vi.waitFor(() => expect(loading.loaded.value).toBe(true))
-  return { ...loading, records: document.records }
+  return loading
 }
 
 beforeEach(() => {
@@ -70,6 +74,20 @@ test('a document is loaded again if something was saved during the request, and 
   requests.shift()!.refuse({ status: 500 })
   await expect(reading).rejects.toEqual({ status: 500 })
   expect(records.project).toMatchObject({ name: '12', priceDirty: false })
+})
+
+test('if the first load has failed, the page still waits until everything is there', async () => {
+  let arrive = (_client: Client) => {}
+  vi.spyOn(clientService, 'getClient').mockReturnValue(new Promise((done) => { arrive = done }))
+  const { loaded, records, readAll } = begin()
+  requests.shift()!.refuse({ status: -1 })
+  await vi.waitFor(() => expect(loaded.value).toBe(true))
+  readAll()
+  requests.shift()!.answer({ ...estimate, clientId: 3 })
+  await vi.waitFor(() => expect(records.project).toBeDefined())
+  expect(loaded.value).toBe(false)
+  arrive({ id: 3 })
+  await vi.waitFor(() => expect(loaded.value).toBe(true))
 })
 
 test('a client who was removed from the document disappears from its page; one who could not be loaded stays', async () => {

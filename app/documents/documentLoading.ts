@@ -64,6 +64,8 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   async function load() {
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
+    // Also after a failed attempt: finish() would replace an amount that was typed before.
+    else loaded.value = isReadable.value = false
     try {
       const { project, invoice } = await loadLines(isNewest)
       if (!isNewest()) return
