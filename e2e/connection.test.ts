@@ -51,7 +51,8 @@ test('a page that could not be loaded isn\'t marked as current in the navigation
   const page = await open('/', phone)
   const clients = page.getByRole('link', { name: 'Clients' })
   await clients.waitFor()
-  await page.getByRole('heading').first().waitFor()
+  // Otherwise, a message about the rest of the page could cover the link.
+  await page.waitForLoadState('networkidle')
   await page.context().setOffline(true)
   await clients.tap()
   await page.getByText('Unable to reach the server.').waitFor()
