@@ -64,7 +64,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   async function load() {
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
-    // Also after a failed attempt: finish() would replace an amount that was typed before.
+    // A retry after a failed first load: the fields wait for finish(), which would replace an amount that was typed earlier.
     else loaded.value = isReadable.value = false
     try {
       const { project, invoice } = await loadLines(isNewest)

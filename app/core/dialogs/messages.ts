@@ -113,9 +113,9 @@ let lastError: Popup | undefined
  * focus, so that of 1250, only 12 would be in the field, and would replace the question right before "Delete" is pressed.
  */
 export async function readyForMessage() {
-  const isBusy = () => performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)
-  do await new Promise((done) => setTimeout(done, isBusy() ? 200 : 0))
-  while (isBusy())
+  const pause = (time: number) => new Promise((done) => setTimeout(done, time))
+  await pause(0)
+  while (performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)) await pause(200)
 }
 
 /** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
