@@ -75,6 +75,16 @@ test.each(['stored', 'refused'])('what is typed during a save is saved after it,
   expect(save.mock.calls).toEqual([['ab'], ['abc']])
 })
 
+test('what is typed during a save is sent when the page is closed', async () => {
+  save.mockReturnValueOnce(new Promise(() => {}))
+  for (const text of ['ab', 'abc']) {
+    await type(text)
+    await leave()
+  }
+  dispatchEvent(new Event('pagehide'))
+  expect(save.mock.calls).toEqual([['ab'], ['abc']])
+})
+
 test('the calculator can fill a numeric field, but no text field', () => {
   const canFill = () => {
     field.dispatchEvent(new Event('focus'))

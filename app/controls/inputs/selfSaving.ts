@@ -29,6 +29,9 @@ export function selfSaving(save: () => unknown, delay = 500) {
     if (sent !== saved) {
       saved = sent
       isSaving = true
+      // If the page is closed during this save, no other one can follow.
+      const close = () => { if (value !== sent) save() }
+      globalThis.addEventListener?.('pagehide', close)
       try {
         await save()
       } catch {
@@ -38,6 +41,7 @@ export function selfSaving(save: () => unknown, delay = 500) {
         if (sent === value) return
       } finally {
         isSaving = false
+        globalThis.removeEventListener?.('pagehide', close)
       }
     }
     if (sent === value) isChanged.value = false
