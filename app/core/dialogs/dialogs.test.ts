@@ -69,7 +69,8 @@ test('an error message waits until the user pauses typing and has answered a que
   vi.useFakeTimers()
   const field = document.body.appendChild(document.createElement('input'))
   field.focus()
-  error({ msg: 'Unable to reach the server' })
+  const retries: string[] = []
+  for (const msg of ['The disk is full', 'Unable to reach the server']) error({ msg, onRetry: () => retries.push(msg) })
   await vi.advanceTimersByTimeAsync(900)
   expect(popup.shown, 'before the first key').toBeUndefined()
   field.dispatchEvent(new Event('input', { bubbles: true }))
@@ -80,10 +81,17 @@ test('an error message waits until the user pauses typing and has answered a que
   endPopup(popup.shown!.buttons[0].act)
   expect(await asked).toBe(true)
   await vi.advanceTimersByTimeAsync(300)
-  expect(popup.shown!.msg).toBe('Unable to reach the server')
-  error({ msg: 'The disk is full' })
-  await vi.runAllTimersAsync()
-  expect(popup.shown!.msg).toBe('The disk is full')
+  expect(popup.shown!.msg).toBe('The disk is full<br><br>Unable to reach the server')
+  endPopup(popup.shown!.buttons[0].act)
+  expect(retries).toHaveLength(2)
+
+  field.dispatchEvent(new Event('input', { bubbles: true }))
+  field.blur()
+  for (const msg of ['Not saved', 'Not sent']) {
+    error({ msg })
+    await vi.advanceTimersByTimeAsync(0)
+    expect(popup.shown!.msg, 'after a click on a button').toBe(msg)
+  }
   vi.useRealTimers()
 })
 

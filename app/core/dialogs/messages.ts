@@ -100,10 +100,10 @@ export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) 
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 let typedAt = -Infinity
-const noteTyping = () => { typedAt = performance.now() }
-globalThis.addEventListener?.('input', noteTyping)
 // Entering a field counts as typing, because the first keys follow soon.
-globalThis.addEventListener?.('focusin', ({ target }) => { if ((target as Element).matches('input, textarea')) noteTyping() })
+for (const event of ['input', 'focusin']) globalThis.addEventListener?.(event, () => { typedAt = performance.now() })
+/** Returns whether the user is typing. After a click on a button, the focus is no longer in a field, and messages appear at once. */
+const isTyping = () => performance.now() - typedAt < 1000 && !!document.activeElement?.matches('input, textarea, [contenteditable]')
 
 /** The last message of `error`, which the next one replaces. */
 let lastError: Popup | undefined
@@ -115,21 +115,29 @@ let lastError: Popup | undefined
 export async function readyForMessage() {
   const pause = (time: number) => new Promise((done) => setTimeout(done, time))
   await pause(0)
-  while (performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)) await pause(200)
+  while (isTyping() || (popup.shown && popup.shown !== lastError)) await pause(200)
 }
 
+/** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */
+const failures: { text: string, dynamic?: Component, onRetry?: () => void, onGiveUp?: () => void }[] = []
+
 /** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
-export function error({ res: failure, msg, onRetry, onGiveUp, dynamic }: ErrorRequest = {}) {
-  if ((failure as { status?: number } | undefined)?.status === 401) return onGiveUp?.()
-  const caption = res('ERROR.CAPTION')
-  const text = msg ?? (failure ? getMessageFromRes(failure) : caption)
-  readyForMessage().then(async () => {
-    const answer = onRetry
-      ? confirm({ caption, msg: text, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: onRetry })
-      : alert({ caption, msg: text, dynamic })
-    lastError = popup.shown
-    if (!await answer) onGiveUp?.()
-  })
+export function error({ res: failure, msg, ...actions }: ErrorRequest = {}) {
+  if ((failure as { status?: number } | undefined)?.status === 401) return actions.onGiveUp?.()
+  failures.push({ text: msg ?? (failure ? getMessageFromRes(failure) : res('ERROR.CAPTION')), ...actions })
+  readyForMessage().then(showFailures)
+}
+
+async function showFailures() {
+  const shown = failures.splice(0)
+  if (!shown.length) return
+  const message = { caption: res('ERROR.CAPTION'), msg: [...new Set(shown.map(({ text }) => text))].join('<br><br>') }
+  const answer = shown.some(({ onRetry }) => onRetry)
+    ? confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const { onRetry } of shown) onRetry?.() } })
+    : alert({ ...message, dynamic: shown.find(({ dynamic }) => dynamic)?.dynamic })
+  lastError = popup.shown
+  const isRetried = await answer
+  for (const { onRetry, onGiveUp } of shown) if (!isRetried || !onRetry) onGiveUp?.()
 }
 
 /** Asks a question and resolves with true for "yes". The main button is "no", the safe answer; closing the question also means "no". */
