@@ -30,14 +30,14 @@ export function changedAnswers(now: Design, before: Design) {
 }
 
 /**
- * Copies ids and values that the server has changed into the elements of the page, even if these have moved during the request. `stored` is
- * the design that the server had before its response. Fields with unsaved changes keep their value. Returns false if a colleague has added
- * or removed elements.
+ * Copies ids and values that the server has changed into the elements of the page, even if these have moved during the request. `former` is
+ * the design without these changes: as it was sent or, if it wasn't, as the page knows it from the server. Fields with unsaved changes keep
+ * their value. Returns false if a colleague has added or removed elements.
  */
 export function followDesign(live: Design) {
   const nodes = allElements(live)
-  return (stored: Design, answered: Design) => {
-    const [was, is] = [allElements(stored), allElements(answered)]
+  return (former: Design, answered: Design) => {
+    const [was, is] = [allElements(former), allElements(answered)]
     if (is.length !== nodes.length) return false
     nodes.forEach((node, index) => {
       const before: Record<string, unknown> = { ...was[index] }

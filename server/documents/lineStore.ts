@@ -58,6 +58,10 @@ export function lineStore(db: Database) {
     counted,
     of: (project: number) => db.all<Row>(sql`select ${fields} from shoppingitem where project = ${project} order by position, id`).map(whole),
 
+    /** Returns the position of the first line; 0 for a document without lines. */
+    start: (project: number) => db.get<{ start: number }>(sql`
+      select ifnull(min(position), 0) as start from shoppingitem where project = ${project}`)!.start,
+
     /** Returns the position for a new last line. */
     end: (project: number) => db.get<{ end: number }>(sql`
       select ifnull(max(position), -1) + 1 as end from shoppingitem where project = ${project}`)!.end,

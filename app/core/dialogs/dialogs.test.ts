@@ -86,7 +86,7 @@ test('an error message waits until the user pauses typing and has answered a que
   expect(retries).toHaveLength(2)
 
   field.dispatchEvent(new Event('input', { bubbles: true }))
-  field.blur()
+  document.body.click()
   for (const msg of ['Not saved', 'Not sent']) {
     error({ msg })
     await vi.advanceTimersByTimeAsync(0)

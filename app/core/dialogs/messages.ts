@@ -100,10 +100,12 @@ export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) 
   new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 let typedAt = -Infinity
-// Entering a field counts as typing, because the first keys follow soon.
-for (const event of ['input', 'focusin']) globalThis.addEventListener?.(event, () => { typedAt = performance.now() })
-/** Returns whether the user is typing. After a click on a button, the focus is no longer in a field, and messages appear at once. */
-const isTyping = () => performance.now() - typedAt < 1000 && !!document.activeElement?.matches('input, textarea, [contenteditable]')
+/** Notes that the user types, or enters a field to type soon. A click on a button ends that: its failure is shown at once. */
+function noteTyping({ type, target }: Event) {
+  if ((target as Element).matches?.('input, textarea, [contenteditable]')) typedAt = performance.now()
+  else if (type === 'click') typedAt = -Infinity
+}
+for (const event of ['input', 'focusin', 'click']) globalThis.addEventListener?.(event, noteTyping, true)
 
 /** The last message of `error`, which the next one replaces. */
 let lastError: Popup | undefined
@@ -115,7 +117,7 @@ let lastError: Popup | undefined
 export async function readyForMessage() {
   const pause = (time: number) => new Promise((done) => setTimeout(done, time))
   await pause(0)
-  while (isTyping() || (popup.shown && popup.shown !== lastError)) await pause(200)
+  while (performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)) await pause(200)
 }
 
 /** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */

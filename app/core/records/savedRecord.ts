@@ -19,7 +19,7 @@ interface Saving<T> {
    * For fields whose objects are used elsewhere: called before a save, returns a function that copies the server's changes into them. That
    * function returns false if it can't, because others have added or removed some; then the whole field is replaced.
    */
-  inPlace?: { [Field in keyof T]?: (live: T[Field]) => (before: T[Field], answered: T[Field]) => boolean }
+  inPlace?: { [Field in keyof T]?: (live: T[Field]) => (former: T[Field], answered: T[Field]) => boolean }
 }
 
 const differ = (one: unknown, other: unknown) => JSON.stringify(one) !== JSON.stringify(other)
