@@ -42,7 +42,6 @@ export interface Entry { startDate?: DateLike | null, durationSec?: number | nul
 
 /** A day with all entries that overlap it. */
 export interface TimesheetDay<T extends Entry = Entry> { startDate: Date, workLogs: T[], totalSec: number, today: boolean }
-export interface TimesheetList<T extends Entry = Entry> { itemsPerDate: TimesheetDay<T>[], workTotal: { totalWeekSec: number } }
 
 export const hasEnd = ({ durationSec }: Entry) => durationSec !== null && durationSec !== undefined
 export const isPaused = ({ lastPauseDate }: WorkLog) => !!lastPauseDate
@@ -73,18 +72,18 @@ function secondsOn(entry: Entry, day: Date) {
 }
 
 /** Groups entries by day, from `start` up to the day before `end`. */
-export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date): TimesheetList<T> {
-  const itemsPerDate = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i): TimesheetDay<T> => {
+export function buildTimesheetList<T extends Entry>(start: Date, end: Date, items: T[], now: Date) {
+  const days = Array.from({ length: Math.abs(diffDays(end, start)) }, (_, i): TimesheetDay<T> => {
     const day = dateOnly(start, i)
     return { startDate: day, workLogs: [], totalSec: 0, today: areSameDatesOnly(day, now) }
   })
   // Loops over the entries only once: filtering all of them for each day would be slow for months with thousands.
   for (const item of items) {
     const until = endOf(item)
-    for (let i = Math.max(0, diffDays(startOf(item), start)); itemsPerDate[i]?.startDate < until; i++) {
-      itemsPerDate[i].workLogs.push(item)
-      itemsPerDate[i].totalSec += secondsOn(item, itemsPerDate[i].startDate)
+    for (let i = Math.max(0, diffDays(startOf(item), start)); days[i]?.startDate < until; i++) {
+      days[i].workLogs.push(item)
+      days[i].totalSec += secondsOn(item, days[i].startDate)
     }
   }
-  return { itemsPerDate, workTotal: { totalWeekSec: itemsPerDate.reduce((total, { totalSec }) => total + totalSec, 0) } }
+  return days
 }

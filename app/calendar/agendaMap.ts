@@ -38,7 +38,7 @@ export function agendaMap(agenda: AgendaItem) {
     const { items, users = [] } = await agendaService.getAgenda({
       startDate, endDate, noUsers, impersonateUserId: item.assignee, impersonateGroupId: item.assigneeGroupId,
     })
-    return { users, days: buildTimesheetList(startDate, endDate, items as CalendarEntry[], new Date()).itemsPerDate }
+    return { users, days: buildTimesheetList(startDate, endDate, items as CalendarEntry[], new Date()) }
   }
   // If loading fails, the day stays as it is.
   const newest = newestOnly()

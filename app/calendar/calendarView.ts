@@ -38,7 +38,6 @@ export interface CalendarProps {
   /** Why the entries could not be loaded, shown in their place. */
   emptyMsg?: string
   isTimesheet?: boolean
-  total?: { totalWeekSec: number }
   /** The free hours of the week, which Calendar.vue loads itself. */
   availabilities?: Availabilities
   /** The appointment that is being placed on the map view. */

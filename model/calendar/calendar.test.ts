@@ -18,15 +18,13 @@ const span = (start: string, hours?: number) => ({ startDate: at(start), duratio
 
 test('a day only counts its part of an entry, and a running timer counts as 0', () => {
   const now = at('11T12:00')
-  const totals = (...entries: object[]) => {
-    const { itemsPerDate, workTotal } = buildTimesheetList(at('10T00:00'), at('13T00:00'), entries, now)
-    return [...itemsPerDate.map(({ totalSec, workLogs }) => [totalSec / hour, workLogs.length]), workTotal.totalWeekSec / hour]
-  }
-  expect(totals(span('10T22:00', 4))).toEqual([[2, 1], [2, 1], [0, 0], 4])
-  expect(totals(span('10T22:00', 28))).toEqual([[2, 1], [24, 1], [2, 1], 28])
-  expect(totals(span('10T22:00', 2))).toEqual([[2, 1], [0, 0], [0, 0], 2])
-  expect(totals(span('11T09:00'), span('11T10:00', 1))).toEqual([[0, 0], [1, 2], [0, 0], 1])
-  expect(buildTimesheetList(at('10T00:00'), at('13T00:00'), [], now).itemsPerDate.map(({ today }) => today)).toEqual([false, true, false])
+  const totals = (...entries: object[]) =>
+    buildTimesheetList(at('10T00:00'), at('13T00:00'), entries, now).map(({ totalSec, workLogs }) => [totalSec / hour, workLogs.length])
+  expect(totals(span('10T22:00', 4))).toEqual([[2, 1], [2, 1], [0, 0]])
+  expect(totals(span('10T22:00', 28))).toEqual([[2, 1], [24, 1], [2, 1]])
+  expect(totals(span('10T22:00', 2))).toEqual([[2, 1], [0, 0], [0, 0]])
+  expect(totals(span('11T09:00'), span('11T10:00', 1))).toEqual([[0, 0], [1, 2], [0, 0]])
+  expect(buildTimesheetList(at('10T00:00'), at('13T00:00'), [], now).map(({ today }) => today)).toEqual([false, true, false])
   expect(filterWeek([span('07T23:00', 2), span('07T23:00', 1), span('15T00:00', 1)], at('08T00:00'))).toHaveLength(1)
 })
 
@@ -60,8 +58,8 @@ test('in a time zone where clocks change at midnight, weeks and days begin with 
   // On Sunday, September 6, the day begins at 1:00.
   const { weeks } = weeksInSight(new Date(2026, 8, 6), 0, 100, 450)
   const night = { startDate: new Date(2026, 8, 6, 20), durationSec: 8 * hour }
-  const { itemsPerDate } = buildTimesheetList(weeks[1], weeks[2], [night], weeks[1])
-  expect([weeks[2], ...itemsPerDate.map(({ totalSec }) => totalSec / hour)]).toEqual([new Date(2026, 8, 13), 4, 4, 0, 0, 0, 0, 0])
+  const days = buildTimesheetList(weeks[1], weeks[2], [night], weeks[1])
+  expect([weeks[2], ...days.map(({ totalSec }) => totalSec / hour)]).toEqual([new Date(2026, 8, 13), 4, 4, 0, 0, 0, 0, 0])
   vi.stubEnv('TZ', 'America/New_York')
 })
 
