@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { desk, newAccount, open, openIn, password, person, phone } from './browser'
+import { desk, member, newAccount, open, openIn, password, person, phone } from './browser'
 
 test.each([
   ['desk', desk, '/', 'From the first estimate to the last payment', 'Create your account'],
@@ -56,4 +56,17 @@ test('coming back to the home screen restores its scroll position, without param
   await expect.poll(place).toEqual(['?returnUrl=/', 0])
   await menu.getByRole('link', { name: 'Dashboard' }).click()
   await expect.poll(place).toEqual(['', 200])
+})
+
+test('a member who opens the chart at the end of the home screen comes back to it', async () => {
+  const page = await openIn(await member(phone))
+  const place = () => page.evaluate(() => scrollY)
+  await page.getByRole('button', { name: 'Plumber' }).waitFor()
+  await page.getByRole('group', { name: /^Invoices \d/ }).waitFor()
+  await page.evaluate(() => scrollTo(0, document.body.scrollHeight))
+  const before = await place()
+  await page.getByRole('heading', { name: String(new Date().getFullYear()) }).click()
+  await page.getByRole('heading', { level: 1, name: 'Reports' }).waitFor()
+  await page.goBack()
+  await expect.poll(place).toBe(before)
 })
