@@ -80,8 +80,8 @@ function newRecord(server: Server, ctx: MemberContext, typeId: ProjectType, give
     template: given.template ?? usual.template,
     currency: given.currency ?? usual.currency,
     tax: taxOf(ctx, typeId, given.tax, usual.tax, source),
-    // Only documents of the same business have a schedule to take over.
-    paymentSchedule: source?.isOwn ? scheduleCopy(db, source.project.paymentSchedule) : undefined,
+    // Only documents of the same business have a schedule to take over. Estimates have none: nobody could change it there.
+    paymentSchedule: source?.isOwn && !isOffer(typeId) ? scheduleCopy(db, source.project.paymentSchedule) : undefined,
     contract, contractId, ...source?.isOwn && !isForSameWork(typeId, source) && agreedDeposit(server, source.project),
     signRequired: isSigned ? false : given.signRequired, signContractor: null, signClient: null,
   }
