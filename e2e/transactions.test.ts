@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { AccessRight } from '../model/accessRights'
 import { asker, desk, member, newAccount, open, openIn, phone } from './browser'
 
 /** Returns a photo of a receipt that lies on its side and is slanted. */
@@ -116,4 +117,14 @@ test('an expense or mileage has the same day in lists and on its screen for a us
   expect(await page.getByRole('heading', { name: 'January' }).count()).toBe(0)
   await page.getByRole('link', { name: 'Mill' }).click()
   await page.getByRole('button', { name: `Date Dec 31, ${year} 10:00 PM` }).waitFor()
+})
+
+test('without the right to change expenses, there is no button for new ones, even if the page was open before the server sent the rights', async () => {
+  const context = await member()
+  const { ReadOnly: expenses, Hidden: incomes } = AccessRight
+  await context.route(/api\/profile/, async (route) => route.fulfill({ json: { ...await (await route.fetch()).json(), expenses, incomes } }))
+  const page = await openIn(context, '/transactions')
+  await page.getByRole('tab', { name: 'Expenses' }).waitFor()
+  await page.getByRole('tab', { name: 'Incomes' }).waitFor({ state: 'detached' })
+  await page.getByRole('button', { name: 'New Expense' }).waitFor({ state: 'detached' })
 })

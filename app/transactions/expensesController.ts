@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef, watch } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import { isEditable, isVisible } from '../../model/accessRights'
 import { firstOfTheYear, lastOfTheYear, tryDate } from '../../model/dates/dates'
 import { formatDate } from '../../model/dates/dateText'
@@ -15,19 +15,22 @@ import { getUserProfile } from '../core/user/profile'
 import { memberFilter } from '../team/memberMenu'
 import { categoryService } from './expenseService'
 
-const names = ['expenses', 'incomes', 'transactions'] as const
-type Tab = typeof names[number]
+type Tab = 'expenses' | 'incomes' | 'transactions'
 const confirmed = [['', 'VALID.ALL'], ['true', 'VALID.VALIDATED'], ['false', 'VALID.NONVALIDATED']] as const
+
+function shownTabs() {
+  const { expenses, incomes } = getUserProfile()
+  return {
+    ...isVisible(expenses) && { expenses: 'MENU.EXPENSES' }, ...isVisible(incomes) && { incomes: 'MENU.INCOMES' }, transactions: 'QV.FILTER',
+  } as Record<Tab, TextKey>
+}
 
 /** Controller of the screen for expenses and incomes: a tab for each, and one with both that can be searched and filtered. */
 export function expensesController() {
-  const rights = getUserProfile()
-  const tabs: Partial<Record<Tab, TextKey>> = {
-    ...isVisible(rights.expenses) && { expenses: 'MENU.EXPENSES' }, ...isVisible(rights.incomes) && { incomes: 'MENU.INCOMES' },
-    transactions: 'QV.FILTER',
-  }
-  const tab = remembered<Tab>('ExpenseTab', 'expenses', names)
-  if (!(tab.value in tabs)) tab.value = Object.keys(tabs)[0] as Tab
+  const tabs = computed(shownTabs)
+  const names = () => Object.keys(tabs.value) as Tab[]
+  const tab = remembered<Tab>('ExpenseTab', names()[0], names())
+  watch(names, (shown) => { if (!shown.includes(tab.value)) tab.value = shown[0] })
   useScreen({ title: 'TRANSACTIONS.TITLE', back: backHome })
 
   const search = ref('')
@@ -57,10 +60,13 @@ export function expensesController() {
   const members = memberFilter('expense')
 
   const kind = () => (tab.value === 'incomes' ? 'income' : 'expense')
-  const mayCreate = () => (tab.value === 'incomes' ? [rights.invoices, rights.incomes] : [rights.expenses]).every((right) => isEditable(right))
+  const mayCreate = () => {
+    const { expenses, invoices, incomes } = getUserProfile()
+    return (tab.value === 'incomes' ? [invoices, incomes] : [expenses]).every((right) => isEditable(right))
+  }
 
   return reactive({
-    tab, tabs: tabs as Record<Tab, TextKey>, search, period, members,
+    tab, tabs, search, period, members,
     filters: () => ({
       ...members.query(),
       filterValidated: validated.value, categoryId: category.value || undefined,
