@@ -95,6 +95,19 @@ test('an error message waits until the user pauses typing and has answered a que
   vi.useRealTimers()
 })
 
+test('if another failure replaces a message before the user has answered, "Retry" repeats both', async () => {
+  vi.useFakeTimers()
+  const done: string[] = []
+  for (const msg of ['Answer not saved', 'Status not saved']) {
+    error({ msg, onRetry: () => done.push(msg), onGiveUp: () => done.push('given up') })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  endPopup(popup.shown!.buttons[0].act)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(done).toEqual(['Answer not saved', 'Status not saved'])
+  vi.useRealTimers()
+})
+
 test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', async (name) => {
   vi.useFakeTimers()
   raise(name)

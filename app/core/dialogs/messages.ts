@@ -120,8 +120,11 @@ export async function readyForMessage() {
   while (performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)) await pause(200)
 }
 
+interface Failure { text: string, dynamic?: Component, onRetry?: () => void, onGiveUp?: () => void }
 /** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */
-const failures: { text: string, dynamic?: Component, onRetry?: () => void, onGiveUp?: () => void }[] = []
+const failures: Failure[] = []
+/** The failures of the open message. If another failure replaces it, the new message also offers to repeat these. */
+let unanswered: Failure[] = []
 
 /** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
 export function error({ res: failure, msg, ...actions }: ErrorRequest = {}) {
@@ -131,15 +134,16 @@ export function error({ res: failure, msg, ...actions }: ErrorRequest = {}) {
 }
 
 async function showFailures() {
-  const shown = failures.splice(0)
-  if (!shown.length) return
+  if (!failures.length) return
+  const shown = unanswered = [...unanswered.filter(({ onRetry }) => onRetry), ...failures.splice(0)]
   const message = { caption: res('ERROR.CAPTION'), msg: [...new Set(shown.map(({ text }) => text))].join('<br><br>') }
   const answer = shown.some(({ onRetry }) => onRetry)
     ? confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const { onRetry } of shown) onRetry?.() } })
     : alert({ ...message, dynamic: shown.find(({ dynamic }) => dynamic)?.dynamic })
   lastError = popup.shown
   const isRetried = await answer
-  for (const { onRetry, onGiveUp } of shown) if (!isRetried || !onRetry) onGiveUp?.()
+  if (unanswered === shown) unanswered = []
+  for (const failure of shown) if (!unanswered.includes(failure) && !(isRetried && failure.onRetry)) failure.onGiveUp?.()
 }
 
 /** Asks a question and resolves with true for "yes". The main button is "no", the safe answer; closing the question also means "no". */
