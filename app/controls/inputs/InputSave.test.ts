@@ -1,22 +1,24 @@
 // @vitest-environment jsdom
-import { createApp, h, ref } from 'vue'
+import { createApp, h, ref, type App } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { isControlActiveForCalc } from '../../core/device/activeControl'
 import InputSave from './InputSave.vue'
 
 vi.useFakeTimers()
+let app: App
 let field: HTMLInputElement
 const save = vi.fn()
 
 function show(type?: 'numeric') {
   const value = ref('a')
   const place = document.createElement('div')
-  createApp(() => h(InputSave, {
+  app = createApp(() => h(InputSave, {
     'modelValue': value.value,
     'onUpdate:modelValue': (typed) => { value.value = typed as string },
     'onSave': () => save(value.value),
     type,
-  })).mount(place)
+  }))
+  app.mount(place)
   field = place.querySelector('input')!
 }
 beforeEach(() => {
@@ -59,6 +61,14 @@ test('after a failure, saves again only when the field loses the focus again', a
   expect(save).toHaveBeenCalledTimes(1)
   await leave()
   await leave()
+  expect(save.mock.calls).toEqual([['ab'], ['ab']])
+})
+
+test('a text that could not be saved is sent again when its dialog closes', async () => {
+  save.mockRejectedValueOnce(new Error('offline'))
+  await type('ab')
+  await vi.advanceTimersByTimeAsync(1000)
+  app.unmount()
   expect(save.mock.calls).toEqual([['ab'], ['ab']])
 })
 
