@@ -1,8 +1,9 @@
-import { shallowRef } from 'vue'
+import { ref, shallowRef } from 'vue'
 import { ClientType, type Client } from '../../model/client'
 import { askDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
+import { getMessageFromRes } from '../core/http/serverErrorText'
 import { res } from '../core/texts/texts'
 import { clientService } from './clientService'
 import MemberForm from './MemberForm.vue'
@@ -20,13 +21,17 @@ export function clientMembers(typeId: ClientType, { parentClientId, readOnly }: 
   const isContact = typeId === ClientType.Contact
   /** Undefined until they are loaded. */
   const members = shallowRef<Client[]>()
+  /** Why they could not be loaded. */
+  const failure = ref('')
 
   async function load() {
     const read = isContact ? clientService.getClientContacts : clientService.getProperties
+    failure.value = ''
     try {
       members.value = await underWait(() => read(parentClientId))
-    } catch (failure) {
-      showError(failure, { retry: load })
+    } catch (reason) {
+      members.value = undefined
+      failure.value = getMessageFromRes(reason)
     }
   }
 
@@ -44,5 +49,5 @@ export function clientMembers(typeId: ClientType, { parentClientId, readOnly }: 
     }
   }
 
-  return { members, load, edit }
+  return { members, failure, load, edit }
 }
