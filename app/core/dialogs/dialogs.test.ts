@@ -108,6 +108,15 @@ test('if another failure replaces a message before the user has answered, "Retry
   vi.useRealTimers()
 })
 
+test('a refused request with a message of its own shows only that one', async () => {
+  vi.useFakeTimers()
+  raise('forbidden')
+  error({ msg: 'You no longer work for this business.' })
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(popup.shown!.msg).toBe('You no longer work for this business.')
+  vi.useRealTimers()
+})
+
 test.each(['alert', 'confirm', 'confirm-delete', 'error', 'forbidden', 'simple-input'])('the server can send the event "%s" without data', async (name) => {
   vi.useFakeTimers()
   raise(name)

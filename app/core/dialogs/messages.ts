@@ -107,7 +107,7 @@ function noteTyping({ type, target }: Event) {
 }
 for (const event of ['input', 'focusin', 'click']) globalThis.addEventListener?.(event, noteTyping, true)
 
-/** The last message of `error`, which the next one replaces. */
+/** The last message about a failure, which the next one replaces. */
 let lastError: Popup | undefined
 
 /**
@@ -186,5 +186,9 @@ on('error', error)
 on('confirm', confirm)
 on('confirm-delete', confirmDelete)
 on('simple-input', simpleInput)
-on('forbidden', () => alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') }))
+on('forbidden', () => {
+  alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') })
+  // If the refused request has a message of its own, such as "You no longer work for this business.", only that one stays.
+  lastError = popup.shown
+})
 on('close-all', () => endPopup())
