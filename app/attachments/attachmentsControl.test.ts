@@ -60,11 +60,20 @@ test('a picture is turned only once if the response is lost and the user tries a
   expect([keys[1] === keys[0], keys[2] === keys[1]]).toEqual([true, false])
 })
 
-test('the text that is typed while a comment is being saved stays', async () => {
-  const image = { imageId: 1, comment: 'Leak' }
-  vi.spyOn(http, 'put').mockImplementationOnce(async () => { image.comment = 'Leak in the roof' })
-  await attachmentsControl({ type: 'project', id: 7, images: [image] }).saveComment(image)
+test('the text that is typed while a comment is being saved stays, also if the list is loaded again before a retry', async () => {
+  let image = { imageId: 1, comment: 'Leak' }
+  const put = vi.spyOn(http, 'put').mockImplementationOnce(async () => { image.comment = 'Leak in the roof' })
+  const control = attachmentsControl(() => ({ type: 'project', id: 7, images: [image] }))
+  await control.saveComment(() => image)
   expect(image.comment).toBe('Leak in the roof')
+
+  put.mockRejectedValueOnce(lost).mockResolvedValueOnce(undefined)
+  const saving = control.saveComment(() => image)
+  await vi.waitFor(() => expect(showError).toHaveBeenCalled())
+  image = { imageId: 1, comment: 'Leak in the roof, north side' }
+  retry!()
+  await saving
+  expect([image.comment, put.mock.lastCall![1]]).toEqual(['Leak in the roof, north side', { comment: 'Leak in the roof, north side' }])
 })
 
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {

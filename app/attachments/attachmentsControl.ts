@@ -51,8 +51,8 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
   }
 
   /** Changes one attachment. If `beforeChange` has copied the document, changes the picture at the same place in the copy. */
-  const changeOne = (attachment: Attachment, change: Change, run = attempt) => run(async () => {
-    const place = find(toValue(given), attachment)
+  const changeOne = (attachment: MaybeRefOrGetter<Attachment>, change: Change, run = attempt) => run(async () => {
+    const place = find(toValue(given), toValue(attachment))
     const owner = await ownerToChange()
     const image = owner?.images[place]
     if (image) await change(image, owner)
@@ -142,10 +142,13 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
       turns[imageId!] = (turns[imageId!] ?? 1) + 1
     }),
 
-    /** Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. */
-    saveComment: (attachment: Attachment) => changeOne(attachment, async (image, { id }) => {
+    /**
+     * Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. Takes a function, because
+     * the list may be loaded again before a retry: the former object then has an older text.
+     */
+    saveComment: (attachment: () => Attachment) => changeOne(attachment, async (image, { id }) => {
       // Before the request: during it, the user may go on typing.
-      image.comment = attachment.comment
+      image.comment = attachment().comment
       await uploadService.updateUpload(image.imageId!, { comment: image.comment }, id)
     }, retryUntilDone),
 
