@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
+import { asker, inPocket, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
 
 test('without a connection, the page shows a message, keeps what was typed, and saves it when the connection is back', async () => {
   const email = await newAccount()
@@ -126,4 +126,39 @@ test('if a script is missing in Firefox, the page reloads, but only after the co
   const images = async () => (await ask('GET', `project/${id}`)).images
   await expect.poll(images).toMatchObject([{ comment: 'Leak' }])
   await reloaded
+})
+
+test.each([
+  ['a job', 'project', { typeId: 2, name: 'Fence' }, '/job/', '**/api/shoppingitem?*'],
+  ['an expense', 'expense', { name: 'Paint' }, '/expense/', '**/api/expense/*'],
+])('the comment of a picture stays if it was saved while the page was loading the record again: %s', async (_, type, record, path, loading) => {
+  const email = await newAccount()
+  const { id } = await (await asker(email))('POST', type, record)
+  const page = await openIn(await member(undefined, { email }), path + id)
+  if (type === 'project') await page.getByRole('button', { name: 'Add images' }).click()
+  await page.getByRole('button', { name: '+ Image' }).first().click()
+  await page.locator('.photos input').setInputFiles(photo('wall.png'))
+  await page.getByRole('button', { name: 'Add (1)' }).click()
+  const comment = page.getByRole('textbox', { name: 'Comments' })
+  await comment.waitFor()
+  await page.waitForLoadState('networkidle')
+
+  // The server answers before the comment is saved, and the answer arrives afterwards.
+  const saved = page.waitForResponse((response) => response.request().method() === 'PUT' && response.url().includes('/upload/'))
+  const arrived = page.waitForResponse(loading)
+  const answered = new Promise<void>((done) => {
+    page.route(loading, async (route) => {
+      const response = await route.fetch()
+      done()
+      await saved
+      await route.fulfill({ response })
+    }, { times: 1 })
+  })
+  await inPocket(page, () => Promise.resolve())
+  await answered
+  await comment.pressSequentially('Leak')
+  await arrived
+  await page.evaluate(() => new Promise(requestAnimationFrame))
+  await comment.pressSequentially(' in the roof')
+  expect(await comment.inputValue()).toBe('Leak in the roof')
 })

@@ -24,16 +24,21 @@ export interface AttachmentOwner {
   images: Attachment[]
 }
 
+/** Registers a running write request, so that the page ignores answers that the server gave before its end. Returns the same request. */
+export type AddWrite = <T>(write: Promise<T>) => Promise<T>
+
 interface Options {
   /** Runs before each change. Can copy a frozen document and return the copy as the new owner, or return false to cancel the change. */
   beforeChange?: () => Promise<AttachmentOwner | false | void>
   /** Opens an attachment. By default, pictures open in the drawing editor, films in the viewer, and other files are downloaded. */
   open?: (attachment: Attachment) => void
+  /** Called with each request that changes or removes an attachment. */
+  addWrite?: AddWrite
   /** Called after something was added. If a question of a form had no upload group yet, `id` is the id of its new group. */
   added?: (id: number) => void
 }
 
-type Change = (image: Attachment, owner: AttachmentOwner) => unknown
+type Change = (image: Attachment, owner: AttachmentOwner) => Promise<void>
 
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
@@ -41,7 +46,8 @@ export type AttachmentsControl = ReturnType<typeof attachmentsControl>
  * Adds, changes, opens and deletes the pictures and files of a record. Shows waits and errors itself, and offers to try again:
  * const control = attachmentsControl(() => ({ type: 'expense', id: expense.id, images: expense.images }))
  */
-export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { beforeChange, open, added }: Options = {}) {
+export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, options: Options = {}) {
+  const { beforeChange, addWrite = (write) => write, open, added } = options
   const turnOnce = createOnce()
   const find = ({ images }: AttachmentOwner, { imageId }: Attachment) => images.findIndex((image) => image.imageId === imageId)
 
@@ -55,7 +61,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, { b
     const place = find(toValue(given), toValue(attachment))
     const owner = await ownerToChange()
     const image = owner?.images[place]
-    if (image) await change(image, owner)
+    if (image) await addWrite(change(image, owner))
   })
 
   async function attempt(work: () => Promise<void>) {

@@ -3,12 +3,13 @@ import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { broadcast } from '../core/events'
 import { addressParams } from '../core/navigation/addressParams'
 import { updateUrl, urlSimplified } from '../core/navigation/navigation'
-import { attachmentsControl } from './attachmentsControl'
+import { attachmentsControl, type AddWrite } from './attachmentsControl'
 
 interface View {
   record?: { id?: number | string | null, shareId?: string | null, name?: string | null, images?: Attachment[] | null }
   isLoaded: boolean
   isReadOnly: boolean
+  addWrite: AddWrite
 }
 
 /**
@@ -37,6 +38,7 @@ export function recordPictures(view: View, type: string, path = `/${type}`) {
     const { id, shareId, name } = view.record!
     return { type, id: shareId || id!, name, images: images() }
   }, {
+    addWrite: view.addWrite,
     open(attachment: Attachment) {
       if (!isMedia(attachment)) control.download(attachment)
       else if (isVideo(attachment) || view.isReadOnly) control.preview(attachment)

@@ -3,6 +3,7 @@ import { analyticsService } from '../core/device/analytics'
 import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { showError } from '../core/dialogs/errors'
 import { res } from '../core/texts/texts'
+import { addPromise } from './pendingWrites'
 import type { DocumentView } from './projectBaseController'
 
 /** Opens the dialog to add, change and remove the pictures and files of a document. */
@@ -21,7 +22,7 @@ export function documentPictures(view: DocumentView) {
 
   /** Runs before pictures change: makes the next version of a sent document, and saves a new document. False when the user cancels. */
   const beforeChange = async () => await view.base.enableEdition(view.base.ensureStored) && owner()
-  const changing = attachmentsControl(owner, { beforeChange })
+  const changing = attachmentsControl(owner, { beforeChange, addWrite: addPromise })
 
   /** Opens the dialog. A new document is saved first: it gets an address then, and a change of the address closes all dialogs. */
   async function select() {

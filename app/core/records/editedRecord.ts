@@ -125,7 +125,7 @@ export function editedRecord<T extends Fields>(service: RecordService<T>, option
   load()
 
   const view = reactive({
-    record, isLoaded, isNew, save, saveAndLeave, remove, back,
+    record, isLoaded, isNew, save, saveAndLeave, remove, back, addWrite: saved.addWrite,
     isChanged: computed(saved.isChanged),
     isReadOnly: computed(() => !!record.value?.id && !isEditable(right?.(), record.value, authPersistence.getUserId())),
   })

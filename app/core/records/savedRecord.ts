@@ -124,7 +124,10 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
     return saving
   }
 
-  /** Loads what others have changed. If a save was sent during the request, the response is outdated and ignored. */
+  /** Registers a request that saves a part of the record by itself, such as a picture. */
+  const addWrite = <Result>(write: Promise<Result>) => write.finally(() => { sends++ })
+
+  /** Loads what others have changed. If something was saved during the request, the response is outdated and ignored. */
   async function renew(read: () => Promise<T>) {
     await last
     const before = sends
@@ -157,5 +160,5 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
   const touch = (field: keyof T) => { stored.value = { ...stored.value, [field]: undefined } }
 
   const isChanged = () => changedFields(undefined, record.value).length > 0
-  return { record, take, takeWhole, renew, save, saveOnClosing, forgetChanges, undo, touch, isChanged }
+  return { record, take, takeWhole, renew, save, addWrite, saveOnClosing, forgetChanges, undo, touch, isChanged }
 }
