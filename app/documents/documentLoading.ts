@@ -95,8 +95,10 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   const fetchProject = (report = showError): Promise<void> => readAll().catch((failure) => {
     const { status, data } = failure as { status?: number, data?: { banned?: boolean } }
     if (!records.project && (status === 404 || status === 403 || data?.banned)) showMissing({ status, data })
-    else report(failure, { retry: () => fetchProject() })
+    else report(failure, { retry: loadAgain })
   })
+  /** Always the same function, so that "Retry" loads the document only once, also after several failures. */
+  const loadAgain = () => fetchProject()
 
   /** Loads the document with its lines. If something was saved during the request, the answer is outdated, and the request is repeated. */
   async function loadLines(isNewest: () => boolean): Promise<{ project: Project, invoice?: Promise<InvoiceInfo> }> {

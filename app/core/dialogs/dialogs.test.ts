@@ -95,11 +95,13 @@ test('an error message waits until the user pauses typing and has answered a que
   vi.useRealTimers()
 })
 
-test('if another failure replaces a message before the user has answered, "Retry" repeats both', async () => {
+test('if other failures replace a message before the user has answered, "Retry" repeats each action once', async () => {
   vi.useFakeTimers()
   const done: string[] = []
-  for (const msg of ['Answer not saved', 'Status not saved']) {
-    error({ msg, onRetry: () => done.push(msg), onGiveUp: () => done.push('given up') })
+  const [answer, status] = ['Answer not saved', 'Status not saved']
+    .map((msg) => ({ msg, onRetry: () => done.push(msg), onGiveUp: () => done.push('given up') }))
+  for (const failure of [answer, status, answer]) {
+    error(failure)
     await vi.advanceTimersByTimeAsync(1000)
   }
   endPopup(popup.shown!.buttons[0].act)

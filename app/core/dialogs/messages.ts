@@ -138,7 +138,7 @@ async function showFailures() {
   const shown = unanswered = [...unanswered.filter(({ onRetry }) => onRetry), ...failures.splice(0)]
   const message = { caption: res('ERROR.CAPTION'), msg: [...new Set(shown.map(({ text }) => text))].join('<br><br>') }
   const answer = shown.some(({ onRetry }) => onRetry)
-    ? confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const { onRetry } of shown) onRetry?.() } })
+    ? confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const retry of new Set(shown.map(({ onRetry }) => onRetry))) retry?.() } })
     : alert({ ...message, dynamic: shown.find(({ dynamic }) => dynamic)?.dynamic })
   lastError = popup.shown
   const isRetried = await answer
