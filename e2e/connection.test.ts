@@ -128,12 +128,11 @@ test('if a script is missing in Firefox, the page reloads, but only after the co
   await reloaded
 })
 
-test.each([
-  ['a job', 'project', { typeId: 2, name: 'Fence' }, '/job/', '**/api/shoppingitem?*'],
-  ['an expense', 'expense', { name: 'Paint' }, '/expense/', '**/api/expense/*'],
-])('the comment of a picture stays if it was saved while the page was loading the record again: %s', async (_, type, record, path, loading) => {
+/** Opens the screen of a new record, adds a picture, and returns the field for its comment. */
+async function commentOn(type: 'project' | 'expense', path: string) {
   const email = await newAccount()
-  const { id } = await (await asker(email))('POST', type, record)
+  const ask = await asker(email)
+  const { id } = await ask('POST', type, { name: 'Fence', typeId: 2 })
   const page = await openIn(await member(undefined, { email }), path + id)
   if (type === 'project') await page.getByRole('button', { name: 'Add images' }).click()
   await page.getByRole('button', { name: '+ Image' }).first().click()
@@ -142,7 +141,14 @@ test.each([
   const comment = page.getByRole('textbox', { name: 'Comments' })
   await comment.waitFor()
   await page.waitForLoadState('networkidle')
+  return { page, comment, stored: async () => (await ask('GET', `${type}/${id}`)).images[0].comment }
+}
 
+test.each([
+  ['a job', 'project', '/job/', '**/api/shoppingitem?*'],
+  ['an expense', 'expense', '/expense/', '**/api/expense/*'],
+] as const)('the comment of a picture stays if it was saved while the page was loading the record again: %s', async (_, type, path, loading) => {
+  const { page, comment } = await commentOn(type, path)
   // The server answers before the comment is saved, and the answer arrives afterwards.
   const saved = page.waitForResponse((response) => response.request().method() === 'PUT' && response.url().includes('/upload/'))
   const arrived = page.waitForResponse(loading)
@@ -161,4 +167,24 @@ test.each([
   await page.evaluate(() => new Promise(requestAnimationFrame))
   await comment.pressSequentially(' in the roof')
   expect(await comment.inputValue()).toBe('Leak in the roof')
+})
+
+test('"Retry" sends the newest comment of a picture, also if it was typed after the user had left the page and come back', async () => {
+  const { page, comment, stored } = await commentOn('expense', '/expense/')
+  let lose = () => {}
+  const isLost = new Promise<void>((done) => { lose = done })
+  await page.route('**/api/upload/*', (route) => isLost.then(() => route.abort()), { times: 1 })
+  const sent = page.waitForRequest('**/api/upload/*')
+  await comment.fill('Leak')
+  await sent
+  await page.getByRole('link', { name: 'Clients' }).click()
+  await page.getByRole('heading', { level: 1, name: 'Clients' }).waitFor()
+  await page.goBack()
+  await comment.fill('Leak in the roof')
+  await expect.poll(stored).toBe('Leak in the roof')
+  lose()
+  const repeated = page.waitForResponse('**/api/upload/*')
+  await page.getByRole('dialog').getByRole('button', { name: 'Retry' }).click()
+  await repeated
+  expect(await stored()).toBe('Leak in the roof')
 })

@@ -64,11 +64,11 @@ test('the text that is typed while a comment is being saved stays, also if the l
   let image = { imageId: 1, comment: 'Leak' }
   const put = vi.spyOn(http, 'put').mockImplementationOnce(async () => { image.comment = 'Leak in the roof' })
   const control = attachmentsControl(() => ({ type: 'project', id: 7, images: [image] }))
-  await control.saveComment(() => image)
+  await control.saveComment(image, () => image.comment)
   expect(image.comment).toBe('Leak in the roof')
 
   put.mockRejectedValueOnce(lost).mockResolvedValueOnce(undefined)
-  const saving = control.saveComment(() => image)
+  const saving = control.saveComment(image, () => image.comment)
   await vi.waitFor(() => expect(showError).toHaveBeenCalled())
   image = { imageId: 1, comment: 'Leak in the roof, north side' }
   retry!()

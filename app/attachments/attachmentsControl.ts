@@ -57,8 +57,8 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
   }
 
   /** Changes one attachment. If `beforeChange` has copied the document, changes the picture at the same place in the copy. */
-  const changeOne = (attachment: MaybeRefOrGetter<Attachment>, change: Change, run = attempt) => run(async () => {
-    const place = find(toValue(given), toValue(attachment))
+  const changeOne = (attachment: Attachment, change: Change, run = attempt) => run(async () => {
+    const place = find(toValue(given), attachment)
     const owner = await ownerToChange()
     const image = owner?.images[place]
     if (image) await addWrite(change(image, owner))
@@ -149,12 +149,12 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
     }),
 
     /**
-     * Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. Takes a function, because
-     * the list may be loaded again before a retry: the former object then has an older text.
+     * Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. `newest` returns the text
+     * to send: before a retry, the user may have typed another one.
      */
-    saveComment: (attachment: () => Attachment) => changeOne(attachment, async (image, { id }) => {
+    saveComment: (attachment: Attachment, newest: () => Attachment['comment']) => changeOne(attachment, async (image, { id }) => {
       // Before the request: during it, the user may go on typing.
-      image.comment = attachment().comment
+      image.comment = newest()
       await uploadService.updateUpload(image.imageId!, { comment: image.comment }, id)
     }, retryUntilDone),
 
