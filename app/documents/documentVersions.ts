@@ -7,7 +7,7 @@ import { ProjectType } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
 import { authPersistence } from '../core/device/authPersistence'
 import { showError } from '../core/dialogs/errors'
-import { alert, confirm, readyForMessage } from '../core/dialogs/messages'
+import { alert, confirm, readyForQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { statusMeanwhile } from '../core/http/response'
@@ -137,7 +137,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
    */
   const goOnInNextVersion = () => decideOnce(async () => {
     // Before reading: a sent document has no fields in which the user could go on typing.
-    await readyForMessage()
+    await readyForQuestion()
     await readAnew()
     if (await canChange(true)) return true
     saved.undo()

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { backStack } from '../navigation/backStack'
 import { askDialog, dialogStack, showDialog, type DialogHandle } from './dialogs'
 import { broadcast, raise } from '../events'
-import { alert, confirm, endPopup, error, popup } from './messages'
+import { alert, confirm, endPopup, error, popup, readyForQuestion } from './messages'
 import { pullDownRefresh } from '../navigation/pullDownRefresh'
 
 const view = {}
@@ -107,6 +107,19 @@ test('if other failures replace a message before the user has answered, "Retry" 
   endPopup(popup.shown!.buttons[0].act)
   await vi.advanceTimersByTimeAsync(0)
   expect(done).toEqual(['Answer not saved', 'Status not saved'])
+  vi.useRealTimers()
+})
+
+test('a question that no click has caused waits until the user has answered a message about a failure', async () => {
+  vi.useFakeTimers()
+  const done: string[] = []
+  error({ msg: 'Status not saved', onRetry: () => done.push('retried'), onGiveUp: () => done.push('given up') })
+  await vi.advanceTimersByTimeAsync(0)
+  readyForQuestion().then(() => confirm({ msg: 'Edit the next version?' }))
+  await vi.advanceTimersByTimeAsync(5000)
+  endPopup(popup.shown!.buttons[0].act)
+  await vi.advanceTimersByTimeAsync(200)
+  expect([done, popup.shown!.msg]).toEqual([['retried'], 'Edit the next version?'])
   vi.useRealTimers()
 })
 

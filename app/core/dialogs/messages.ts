@@ -110,15 +110,21 @@ for (const event of ['input', 'focusin', 'click']) globalThis.addEventListener?.
 /** The last message about a failure, which the next one replaces. */
 let lastError: Popup | undefined
 
+/** Resolves when the user isn't typing and `isBusy` returns false. */
+async function untilQuiet(isBusy: () => boolean) {
+  const pause = (time: number) => new Promise((done) => setTimeout(done, time))
+  await pause(0)
+  while (performance.now() - typedAt < 1000 || isBusy()) await pause(200)
+}
+
 /**
  * Resolves when the user is neither typing nor answering a question. Messages that the user doesn't expect wait for this: they take the
  * focus, so that of 1250, only 12 would be in the field, and would replace the question right before "Delete" is pressed.
  */
-export async function readyForMessage() {
-  const pause = (time: number) => new Promise((done) => setTimeout(done, time))
-  await pause(0)
-  while (performance.now() - typedAt < 1000 || (popup.shown && popup.shown !== lastError)) await pause(200)
-}
+export const readyForMessage = () => untilQuiet(() => !!popup.shown && popup.shown !== lastError)
+
+/** The same for a question that no click has caused. It doesn't replace a message about a failure either, whose "Retry" would be lost. */
+export const readyForQuestion = () => untilQuiet(() => !!popup.shown)
 
 interface Failure { text: string, dynamic?: Component, onRetry?: () => void, onGiveUp?: () => void }
 /** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */
