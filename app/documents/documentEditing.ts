@@ -96,7 +96,7 @@ export function documentEditing(document: SavedDocument, place: DocumentPlace, u
   }).catch(handleError)
 
   const formChange = () => enableEdition(() => projectChanged())
-  const taxChange = (tax: Tax) => enableEdition((project) => {
+  const saveTax = (tax: Tax) => enableEdition((project) => {
     project.tax = tax
     return projectChanged()
   })
@@ -133,7 +133,7 @@ export function documentEditing(document: SavedDocument, place: DocumentPlace, u
   saved.saveOnClosing()
 
   return {
-    ...versions, saveProject, projectChanged, updateProjectProps, formChange, taxChange, ensureStored, updateTerms, saveAll, whenStored,
+    ...versions, saveProject, projectChanged, updateProjectProps, formChange, saveTax, ensureStored, updateTerms, saveAll, whenStored,
     linesAreStoredBy: (store: typeof storeLines) => { storeLines = store },
     /** Sends pending changes, waits until all running saves have ended, successful or not, then runs `step`. */
     beforeChanging: async <T>(step: () => T | Promise<T>) => {
