@@ -120,7 +120,7 @@ export function documentStore(core: ServerCore, clients: Clients) {
 
     saved({ ctx, old, next }) {
       if (old) lines.passOnRates(next.id, old.tax, next.tax)
-      if (!old || differs(old.tax, next.tax)) lines.count(next.id, next)
+      if (!old || differs(old.tax, next.tax)) lines.updateTotal(next.id, next)
       // A replaced version is only put aside, so nothing follows from it.
       if (next.replacedBy) return
       if (!old) addOwnWork(db, next)

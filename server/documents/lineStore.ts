@@ -40,7 +40,7 @@ export function lineStore(db: Database) {
   workTable(db)
 
   /** Callbacks that run when the total of a document was recalculated. */
-  const counted: ((project: number) => void)[] = []
+  const onNewTotal: ((project: number) => void)[] = []
   interface Row { id: number, position: number, data: string, entries?: string | null }
   const whole = ({ id, position, data, entries }: Row): StoredLine =>
     ({ ...JSON.parse(data), id, order: position, ...entries && { entries: JSON.parse(entries) } })
@@ -55,7 +55,7 @@ export function lineStore(db: Database) {
   }
 
   const lines = {
-    counted,
+    onNewTotal,
     of: (project: number) => db.all<Row>(sql`select ${fields} from shoppingitem where project = ${project} order by position, id`).map(whole),
 
     /** Returns the position of the first line; 0 for a document without lines. */
@@ -140,7 +140,7 @@ export function lineStore(db: Database) {
     },
 
     /** Calculates and stores the totals of a document. */
-    tally(id: number, project: Project) {
+    storeTotal(id: number, project: Project) {
       const totals = recomputeTotals({ items: lines.of(id), tax: project.tax, project })
       const { estimatedCost, estimatedCostWithTax, markupAmount, discountAmount, projectTaxDetails } = totals
       const taxes = Object.fromEntries(projectTaxDetails.filter(({ value }) => value).map(({ name, value }) => [name ?? '', value!]))
@@ -150,9 +150,9 @@ export function lineStore(db: Database) {
     },
 
     /** Recalculates the totals. Must be called after each change of lines or taxes. */
-    count(id: number, project: Project) {
-      lines.tally(id, project)
-      for (const follow of counted) follow(id)
+    updateTotal(id: number, project: Project) {
+      lines.storeTotal(id, project)
+      for (const follow of onNewTotal) follow(id)
     },
 
     total: (project: number) => db.get<{ estimatedCost: number, estimatedCostWithTax: number }>(

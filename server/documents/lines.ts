@@ -87,7 +87,7 @@ export function lines(server: Server) {
     const position = placeBehind(project.id, ctx.query.after) ?? line.order ?? lines.end(project.id)
     lines.shift(project.id, position)
     const added = lines.add(project.id, { ...line, custom: ShoppingItemOp.Add, ...counted(line) }, position)
-    lines.count(project.id, project)
+    lines.updateTotal(project.id, project)
     return answerOf(ctx, project, added)
   })
 
@@ -111,7 +111,7 @@ export function lines(server: Server) {
     // The catalogue would show the price of a new item to callers who may not see the prices of the job.
     if (!hidesPrices(ctx, project)) Object.assign(next, items.learn(ctx, next, old))
     lines.put(project.id, next)
-    lines.count(project.id, project)
+    lines.updateTotal(project.id, project)
     return answerOf(ctx, project, next)
   })
   const answerOf = (ctx: RequestContext, project: Project, line: StoredLine) =>
@@ -125,7 +125,7 @@ export function lines(server: Server) {
     if (!line) return
     if (line.productId === 0) removeSection(project, line, ctx.query.keepItems === 'true' ? [] : seenLines)
     else removeLine(project.id, line)
-    lines.count(project.id, project)
+    lines.updateTotal(project.id, project)
   })
 
   /** Removes a line. If a template calculated it, it is only marked as deleted, or the next calculation would add it again. */

@@ -43,7 +43,7 @@ export function makeDocument(server: Server, ctx: MemberContext, given: Project,
 
   const made = documents.add(ctx.caller, newRecord(server, ctx, typeId, given, source))
   addLines(server, ctx, made.id, newLines(server, ctx, typeId, given.items, source))
-  documents.lines.count(made.id, made)
+  documents.lines.updateTotal(made.id, made)
   if (source) {
     copyPictures(server, ctx, made, source.project)
     connectToSource(server, made, source)

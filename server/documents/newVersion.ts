@@ -58,7 +58,7 @@ export function newVersion(server: Server, ctx: MemberContext, old: StoredDocume
     // The lines of the next version keep their ids, so that pages which were loaded before can still change them.
     documents.lines.copy(old.id, sentCopy.id)
   }
-  documents.lines.count(sentCopy.id, sentCopy)
+  documents.lines.updateTotal(sentCopy.id, sentCopy)
   // Unchanged references stay, also to a project or an appointment that the caller may not see.
   const references = Object.entries(ownReferences(server, ctx, sent))
     .filter(([field]) => field in sent && differs(sent[field as keyof Project], old[field as keyof Project]))
@@ -68,7 +68,7 @@ export function newVersion(server: Server, ctx: MemberContext, old: StoredDocume
     name: old.name, signContractor: old.signContractor, signClient: null,
     status, isFrozen: false,
   })
-  documents.lines.count(old.id, changed)
+  documents.lines.updateTotal(old.id, changed)
   // What the removed lines billed can be invoiced again.
   releaseWork(server, old.id, stored)
   noteEvent(db, old.id, editEvents[old.typeId ?? ProjectType.Estimate] ?? DocumentEvent.EstimateEdited, sentCopy.id)

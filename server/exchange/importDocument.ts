@@ -52,7 +52,7 @@ export function importDocument(
     if (old) return lines.put(id, { ...old, ...line }).id
     return lines.add(id, { typeId: ItemType.Item, custom: ShoppingItemOp.Add, ...line }, end++).id
   })
-  lines.count(id, documents.get(id)!)
+  lines.updateTotal(id, documents.get(id)!)
   db.run(sql`insert or replace into imported (kind, record, workspace, user, line, fields)
     values ('project', ${id}, ${workspace}, ${user}, ${place}, ${{ rows, ids }})`)
 

@@ -274,7 +274,7 @@ export function paymentStore({ db, tables, closing }: ServerCore, documents: Doc
 
   // When the total of an invoice changes, it takes more or less of a deposit, and the next invoice gets the rest. An estimate shows what
   // was paid on its invoices, up to its own total.
-  documents.lines.counted.push(settle)
+  documents.lines.onNewTotal.push(settle)
   // A paid invoice that was edited is Paid again once it is sent. A deleted one leaves its share of a deposit to the others.
   documents.onNewStatus.push(({ id, typeId, status }, former) => {
     if (typeId !== ProjectType.Invoice) return

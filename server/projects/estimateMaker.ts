@@ -32,7 +32,7 @@ export function estimateMaker(server: Server) {
       return { job, lines: isNew ? lines.map((line) => ({ ...line, entries: undefined })) : lines, isSection: !!includeItems }
     }))
     for (const job of jobs) noteSource(db, id, DocumentEvent.JobSource, job.id, true)
-    documents.lines.count(id, documents.get(id)!)
+    documents.lines.updateTotal(id, documents.get(id)!)
     return { projectId: id }
   })
 }

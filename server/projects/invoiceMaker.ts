@@ -47,7 +47,7 @@ export function invoiceMaker(server: Server) {
     // This error also undoes the new invoice.
     if ((chosen.length || hasEntries(options)) && !jobs.length && !entries.length) throw new HttpError(400, 'invoicedAlready')
     addOutsideSections(server, id, entries)
-    documents.lines.count(id, documents.get(id)!)
+    documents.lines.updateTotal(id, documents.get(id)!)
     setPayer(server, id)
     payments.takeOver(id)
     if (!existing) payments.closeDeposit(id)

@@ -118,7 +118,7 @@ export function reportLines(server: Server, ctx: MemberContext, period: Period, 
       (some) => some.map(({ total, details, tip, fee, status, ...paper }) => {
         // For old documents, only the totals are stored, so the details are computed.
         const { markupAmount, discountAmount, taxes } = details
-          ? JSON.parse(details) as TotalDetails : documents.lines.tally(paper.id, documents.get(paper.id)!)
+          ? JSON.parse(details) as TotalDetails : documents.lines.storeTotal(paper.id, documents.get(paper.id)!)
         const taxed = Object.values(taxes).reduce((sum, tax) => sum + toCents(tax), 0)
         return {
           status: String(status), taxes,
