@@ -45,5 +45,12 @@ export const changedFields = <T extends object>(before: T, after: T) =>
 export const changedPart = <T extends object>(before: T, after: T) =>
   Object.fromEntries(changedFields(before, after).map((field) => [field, after[field]])) as Partial<T>
 
+/** Returns only these fields of a record. Those that it lacks stay missing. */
+export const pick = <T extends object>(record: T, fields: readonly string[]) =>
+  Object.fromEntries(Object.entries(record).filter(([field]) => fields.includes(field))) as Partial<T>
+/** Like pick(), but with undefined for missing fields: `{ ...other, ...pickAll(record, fields) }` has none of these fields from `other`. */
+export const pickAll = <T extends object>(record: Partial<T>, fields: readonly (keyof T)[]) =>
+  Object.fromEntries(fields.map((field) => [field, record[field]])) as Partial<T>
+
 /** Copies a value through JSON: structuredClone can't copy Vue's reactive objects. */
 export const deepClone = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))

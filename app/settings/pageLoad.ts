@@ -1,4 +1,5 @@
 import { computed, reactive, ref, toRefs } from 'vue'
+import { pick } from '../../model/objects'
 import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { on } from '../core/events'
@@ -23,10 +24,6 @@ export function pageLoad(ask: () => Promise<unknown>) {
   load()
   return page
 }
-
-/** Returns only the given fields of a record: a save sends only those that changed. */
-export const pick = <T extends object>(record: T, fields: string[]) =>
-  Object.fromEntries(Object.entries(record).filter(([field]) => fields.includes(field))) as Partial<T>
 
 /** Loads a settings page with a record to edit. Its button "Save" saves the changes and goes back: <SettingsPage :page="page"> */
 export function savedPage<T extends object>({ load, store, canSave = () => true, back }: {

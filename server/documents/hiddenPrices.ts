@@ -2,6 +2,7 @@ import { isVisible } from '../../model/accessRights'
 import type { Project } from '../../model/documents/project'
 import { isWork } from '../../model/documents/projectType'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
+import { pickAll } from '../../model/objects'
 import type { RequestContext } from '../core/route'
 
 const ofLines = ['price', 'customPrice', 'priceWithMarkup', 'markup', 'discount', 'itemTaxTotal', 'tax'] as const
@@ -20,12 +21,9 @@ export const withoutLinePrices = <Line extends ShoppingItem>(line: Line): Line =
 export const withoutPrices = <Document extends Project>(project: Document): Document =>
   ({ ...project, ...blank([...ofDocuments, 'shareId']), items: project.items?.map(withoutLinePrices) })
 
-const pick = <Entry extends object>(entry: Entry, fields: readonly (keyof Entry)[]) =>
-  Object.fromEntries(fields.map((field) => [field, entry[field]])) as Partial<Entry>
-
 /** Returns the stored prices, to keep them when a page without prices saves the document. */
-export const storedPrices = (old: Project) => pick(old, ofDocuments)
-export const storedLinePrices = (old: ShoppingItem) => pick(old, ofLines)
+export const storedPrices = (old: Project) => pickAll(old, ofDocuments)
+export const storedLinePrices = (old: ShoppingItem) => pickAll(old, ofLines)
 export const withStoredPrices = (sent: ShoppingItem[] | null | undefined, stored: ShoppingItem[]) => sent?.map((line) => {
   const old = stored.find(({ id }) => String(id) === String(line.id))
   return old ? { ...line, ...storedLinePrices(old) } : line

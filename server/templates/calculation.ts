@@ -7,6 +7,7 @@ import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
 import { buildData, type ElementData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
+import { pickAll } from '../../model/objects'
 import { amount, flag, quantity, record, text } from '../../model/record'
 import { check } from '../core/httpError'
 import type { ScriptResult } from './scriptRunner'
@@ -92,7 +93,6 @@ function lineOf(form: FormElement, wanted: Wanted, found: ProductItem[]): Calcul
 }
 
 type Fields = (keyof ShoppingItem)[]
-const pick = (line: ShoppingItem, fields: Fields) => Object.fromEntries(fields.map((field) => [field, line[field]]))
 const place: Fields = ['custom', 'elementId', 'groupName', 'itemSubGroupLevels']
 const itemFields: Fields = [
   'name', 'productId', 'productMappingId', 'attributeGroupId', 'customProductMappingId', 'itemUnitCategory', 'itemUnit', 'itemUnitQuantity',
@@ -111,7 +111,7 @@ function changed<Line extends ShoppingItem>(old: Line, { missing, ...calculated 
   if (missing) kept.push(...itemFields, ...calculated.price == null ? priceFields : [])
   // If the template names no unit, the quantity is in the unit of the item.
   if (!calculated.unitCategory && (missing || typed.includes('item'))) kept.push(...unitFields)
-  const line: Line = { ...old, ...calculated, ...pick(old, kept) }
+  const line: Line = { ...old, ...calculated, ...pickAll(old, kept) }
   const pieces = isSameQuantity(old, line) ? old.customQuantity : piecesOf(line)
   return { ...line, customQuantity: pieces, ...!typed.includes('quantity') && { quantity: pieces } }
 }

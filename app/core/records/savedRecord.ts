@@ -1,5 +1,5 @@
 import { ref, shallowRef, toRaw, type Ref } from 'vue'
-import { deepClone } from '../../../model/objects'
+import { deepClone, pickAll } from '../../../model/objects'
 import { isUnanswered, statusMeanwhile } from '../http/response'
 import { onClosing } from './closing'
 
@@ -47,7 +47,6 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
 
   /** Marks values as saved. `...fields` keeps undefined values, which deepClone leaves out. */
   const note = (fields: Partial<T>) => { stored.value = { ...stored.value, ...fields, ...deepClone(fields) } }
-  const pick = (from: Partial<T>, fields: (keyof T)[]) => Object.fromEntries(fields.map((field) => [field, from[field]])) as Partial<T>
 
   const isOf = (fields: (keyof T)[]) => (name: string) => fields.includes(name.split('.')[0] as keyof T)
   const makeSure = (fields: (keyof T)[]) => { unsure.value = unsure.value.filter((name) => !isOf(fields)(name)) }
@@ -79,7 +78,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
     }
     // If the status was changed here, keeps the one that the user saw before: the server compares it with the current status. The same for
     // fields that are saved in parts: compared with the new value, parts changed by others would count as changed here.
-    note({ ...found, ...pick(stored.value, unsaved.filter((field) => field === status || partsOf(field, value!))) })
+    note({ ...found, ...pickAll(stored.value, unsaved.filter((field) => field === status || partsOf(field, value!))) })
   }
 
   /** Like take(), for a whole record: fields that the server no longer sends are emptied, such as the name of a client who was removed. */
@@ -102,14 +101,14 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
       if (now !== undefined) note({ [status]: now } as Partial<T>)
       throw failure
     })
-    note(pick(received, fields))
+    note(pickAll(received, fields))
     makeSure(fields)
     if (!answer) return
     for (const [field, live, follow] of followers) {
       const { [field]: answered } = answer
       // If the record was loaded again meanwhile, its field has new objects.
       if (!answered || record.value![field] !== live || !follow(stored.value[field], answered)) continue
-      note(pick(answer, [field]))
+      note(pickAll(answer, [field]))
       delete answer[field]
     }
     take(answer)
@@ -139,7 +138,7 @@ export function savedRecord<T extends { id?: unknown }>({ update, isNew, except 
   const saveOnClosing = () => onClosing(() => {
     const fields = changedFields()
     if (!fields.length) return
-    const part = pick(record.value!, ['id', ...fields])
+    const part = pickAll(record.value!, ['id', ...fields])
     update(part, namesOf(fields, part), { keepalive: true, ...seenStatus(fields) }).catch(() => {})
   })
 
