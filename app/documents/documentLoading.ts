@@ -64,7 +64,7 @@ export function documentLoading({ records, saved }: SavedDocument, loading: Load
   async function load() {
     const isNewest = ask()
     if (records.project) records.project.priceDirty = true
-    // A retry after a failed first load: the fields wait for finish(), which would replace an amount that was typed earlier.
+    // A failed first load has set both to true. The fields must wait for finish() again, which would replace an amount that was just typed.
     else loaded.value = isReadable.value = false
     try {
       const { project, invoice } = await loadLines(isNewest)

@@ -17,6 +17,7 @@ export function imageWaits(isWaiting = false) {
 
   /** Returns whether an attachment is a picture, which the page waits for. Files and videos don't count. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)
+  /** Ends the wait for one picture, which was loaded or has failed. Does nothing for an attachment that the page doesn't wait for. */
   const stopGap = (attachment?: Attachment) => { if (!attachment || waitForUpload(attachment)) stop() }
   return { start, stop, stopGap, waitForUpload }
 }
