@@ -1,5 +1,5 @@
 import type * as v from 'valibot'
-import { toAmount, whole } from './cents'
+import { roundCents, toAmount } from './cents'
 import type { Transaction } from './documents/payment'
 import type { Tax, TaxDetail } from './documents/tax'
 import { between, flag, id, list, moment, optionalNumber, part, record, text, word } from './record'
@@ -48,13 +48,13 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   const details = (tax?.details ?? []) as Amounts
   /** Returns the total for an amount before taxes. */
   function calc(base: number) {
-    for (const detail of details.filter(counts)) detail.value = toAmount(whole(base * detail.rate!))
+    for (const detail of details.filter(counts)) detail.value = toAmount(roundCents(base * detail.rate!))
     return roundMoney(details.filter(counts).reduce((total, { value }) => total + value!, base))
   }
   /** Returns the amount before taxes for a total. */
   function calcReverse(amount: number) {
     const rate = details.filter(counts).reduce((sum, detail) => sum + detail.rate!, 0)
-    const base = roundMoney(amount - toAmount(whole(amount / (1 + rate / 100) * rate)))
+    const base = roundMoney(amount - toAmount(roundCents(amount / (1 + rate / 100) * rate)))
     calc(base)
     return base
   }

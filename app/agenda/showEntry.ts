@@ -10,7 +10,7 @@ import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import type { Events } from '../core/events'
 import { statusMeanwhile } from '../core/http/response'
-import { changeAllTheSame } from '../core/records/changeAllTheSame'
+import { confirmOverwrite } from '../core/records/confirmOverwrite'
 import { recordOnce } from '../core/records/createOnce'
 import { res, type TextKey } from '../core/texts/texts'
 import { askWhatToDelete, offerToSend } from './appointments'
@@ -40,7 +40,7 @@ export function showAgendaEvent({ agenda, options, onSaved, onDeleted, deleteSer
   async function goOnFrom(failure: unknown, item: AgendaItem, seen: AgendaItem) {
     const status = statusMeanwhile(failure)
     if (status === undefined) throw failure
-    return store(await changeAllTheSame(status, 'AGSTATUS') ? item : { ...item, status }, { ...seen, status })
+    return store(await confirmOverwrite(status, 'AGSTATUS') ? item : { ...item, status }, { ...seen, status })
   }
   async function save(item: AgendaItem, seen: AgendaItem, silent?: boolean) {
     const saved = await store(item, seen).catch((failure) => goOnFrom(failure, item, seen)).catch(handleError)

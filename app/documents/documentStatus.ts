@@ -16,7 +16,7 @@ import { statusMeanwhile } from '../core/http/response'
 import { addressParams } from '../core/navigation/addressParams'
 import { changeQuery, navigateBack, navigateTo, urlSimplified } from '../core/navigation/navigation'
 import { stillHere } from '../core/navigation/screen'
-import { changeAllTheSame } from '../core/records/changeAllTheSame'
+import { confirmOverwrite } from '../core/records/confirmOverwrite'
 import { announce } from '../core/announce'
 import { findText, res, sentence } from '../core/texts/texts'
 import type { DocumentEditing } from './documentEditing'
@@ -58,12 +58,12 @@ const lists: [address: RegExp, list: string, standsAlone?: true][] = [
 ]
 
 /** Waits, at most 8 seconds, until the form of a job is loaded: it records the position where work begins and ends. */
-const formStands = ({ typeId, design }: Project) => new Promise<void>((stands) => {
+const formLoaded = ({ typeId, design }: Project) => new Promise<void>((done) => {
   const notesPlace = isWork(typeId)
     && allElements(design).some(({ __type, auto, value }) => __type === ElementType.GPSLocation && auto && !value)
-  if (!notesPlace || hasListener('projectstatus')) return stands()
-  watch(() => hasListener('projectstatus'), () => stands(), { once: true })
-  setTimeout(stands, 8000)
+  if (!notesPlace || hasListener('projectstatus')) return done()
+  watch(() => hasListener('projectstatus'), () => done(), { once: true })
+  setTimeout(done, 8000)
 })
 
 /** Changes the status of a document, deletes it, and leads back to its list. */
@@ -108,14 +108,14 @@ export function documentStatus({ records, saved }: SavedDocument, editing: Docum
     const isOnItsWay = [now, project.status].every((one) => automaticStatuses.includes(one))
     project.status = now
     broadcast('refresh')
-    if (isOnItsWay || (isAsked && now !== Status.Deleted && await changeAllTheSame(now))) await applyStatus(status)
+    if (isOnItsWay || (isAsked && now !== Status.Deleted && await confirmOverwrite(now))) await applyStatus(status)
   }
 
   let movesOn = false
   async function updateStatus(status: Status, isAsked = true) {
     movesOn = true
     if (status === Done || status === InProgress) {
-      await underWait(() => formStands(records.project!))
+      await underWait(() => formLoaded(records.project!))
       broadcast('projectstatus', { oldStatus: records.project!.status, newStatus: status })
       await new Promise<void>((ready) => onReady(ready))
     }

@@ -11,7 +11,7 @@ import { alert, confirm, readyForQuestion } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { statusMeanwhile } from '../core/http/response'
-import { changeAllTheSame } from '../core/records/changeAllTheSame'
+import { confirmOverwrite } from '../core/records/confirmOverwrite'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
 import { loadedDocument, type SavedDocument } from './documentRecords'
@@ -26,7 +26,7 @@ export const automaticStatuses: unknown[] = [Status.Pending, Status.Sent, Status
  * Returns whether to go on editing after the status has changed meanwhile. Asks the user, unless the new status is one of
  * automaticStatuses.
  */
-export const confirmNewStatus = async (now: Status) => automaticStatuses.includes(now) || await changeAllTheSame(now)
+export const confirmNewStatus = async (now: Status) => automaticStatuses.includes(now) || await confirmOverwrite(now)
 
 /** Requests the next version of a frozen document. The server refuses it if the status is no longer `seenStatus`. */
 export function requestVersion(project: Project, seenStatus = project.status) {
@@ -92,7 +92,7 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
 
   /** Asks whether to edit a sent document. `isLate`: somebody else has sent or finished it while the user was typing. */
   function confirmEdit({ status }: Project, isLate: boolean) {
-    if (isLate && status && !automaticStatuses.includes(status)) return changeAllTheSame(status)
+    if (isLate && status && !automaticStatuses.includes(status)) return confirmOverwrite(status)
     if (!isLate && status === Status.Pending) return true
     const msg = isLate ? `${res('BD.SENTMEANWHILE')} ${res('QV.ENABLEEDITIONALERT')}` : res('QV.ENABLEEDITIONALERT')
     return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.EDIT', noText: 'QV.CANCEL' })

@@ -8,13 +8,13 @@ export function zoomPan(element: HTMLElement, zoomed: (scale: number) => void) {
   const view = Panzoom(element, { minScale: 1, maxScale: 8, panOnlyWhenZoomed: true, step: 0.5 })
   const reportScale = () => zoomed(view.getScale())
   const press = (event: MouseEvent) => (view.getScale() > 1 ? view.reset() : view.zoomToPoint(2.5, event, { animate: true }))
-  const room = element.parentElement!
-  room.addEventListener('wheel', view.zoomWithWheel, { passive: false })
-  room.addEventListener('dblclick', press)
+  const frame = element.parentElement!
+  frame.addEventListener('wheel', view.zoomWithWheel, { passive: false })
+  frame.addEventListener('dblclick', press)
   element.addEventListener('panzoomchange', reportScale)
   return () => {
-    room.removeEventListener('wheel', view.zoomWithWheel)
-    room.removeEventListener('dblclick', press)
+    frame.removeEventListener('wheel', view.zoomWithWheel)
+    frame.removeEventListener('dblclick', press)
     element.removeEventListener('panzoomchange', reportScale)
     view.destroy()
   }

@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../../model/cents'
+import { roundCents, toAmount, toCents } from '../../model/cents'
 import { itemTotalWithMarkup, itemTotalWithTaxAndMarkup } from '../../model/documents/itemAmounts'
 import { isItemGroup } from '../../model/documents/itemHelper'
 import type { Project } from '../../model/documents/project'
@@ -18,6 +18,6 @@ export function lineTotals(project: Project) {
   const base = sumOf(lines.filter(({ tax }) => !tax), itemTotalWithMarkup)
   return lines.map((line) => {
     const marked = toCents(itemTotalWithMarkup(line))
-    return { line, total: line.tax ? itemTotalWithTaxAndMarkup(line) : marked && toAmount(whole(shared * marked / base)) }
+    return { line, total: line.tax ? itemTotalWithTaxAndMarkup(line) : marked && toAmount(roundCents(shared * marked / base)) }
   })
 }

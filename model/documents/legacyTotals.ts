@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../cents'
+import { roundCents, toAmount, toCents } from '../cents'
 import type { Spreading } from './spreadMarkup'
 import { spreadMarkup } from './spreadMarkup'
 import { calcTotalTax, countedLines, hasUnknownPrice, taxGroups, type DocumentTotals, type Lines, type MaybeTax, type WriteLine } from './totalsCalculator'
@@ -23,7 +23,8 @@ export function legacyTotals(lines: Lines, projectTax: MaybeTax, write: WriteLin
     const { customQuantity, tax } = line
     markups += markup
     total += tax ? calcTotalTax(tax, amount + markup, groups.add).total : amount + markup
-    write(line, { markup: toAmount(markup), priceWithMarkup: toAmount(customQuantity ? whole((amount + markup) / customQuantity) : 0) })
+    const price = customQuantity ? roundCents((amount + markup) / customQuantity) : 0
+    write(line, { markup: toAmount(markup), priceWithMarkup: toAmount(price) })
   }
 
   const withTax = calcTotalTax(projectTax?.details && projectTax, total, groups.add)

@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../cents'
+import { roundCents, toAmount, toCents } from '../cents'
 import { DepositMode } from './paymentSchedule'
 import type { Project } from './project'
 import { isWork, ProjectType } from './projectType'
@@ -8,7 +8,7 @@ import { isItemGroup } from './itemHelper'
 export function getDepositAmount({ typeId, requestDeposit, depositMode, deposit, estimatedCostWithTax }: Project) {
   if (!requestDeposit || isWork(typeId)) return null
   const total = toCents(estimatedCostWithTax)
-  return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : whole(total * (deposit ?? 0) / 100))
+  return toAmount(depositMode === DepositMode.Amount ? Math.min(toCents(deposit), total) : roundCents(total * (deposit ?? 0) / 100))
 }
 
 /** Returns whether a line has no price. A price of 0 counts as missing. */

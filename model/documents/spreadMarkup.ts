@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../cents'
+import { roundCents, toAmount, toCents } from '../cents'
 import type { ShoppingItem } from './shoppingItem'
 import { MarkupMode, type Tax } from './tax'
 
@@ -25,17 +25,17 @@ export function spreadMarkup(lines: ShoppingItem[], projectTax: Tax | null | und
     if (amount) last = line
     base += amount
   }
-  let rest = isAmount ? toCents(markup) : whole(base * markup / 100)
+  let rest = isAmount ? toCents(markup) : roundCents(base * markup / 100)
 
   return (line: ShoppingItem, amount: number) => {
     if (!hasShare(line)) return ownMarkup(line.tax!, amount)
     if (!amount || !markup || (isAmount && base <= 0)) return 0
     const share = isAmount ? amount * markup / toAmount(base) : amount * markup / 100
-    const rounded = roundShare(line, amount, line === last ? rest : whole(share))
+    const rounded = roundShare(line, amount, line === last ? rest : roundCents(share))
     rest -= rounded
     return rounded
   }
 }
 
 const ownMarkup = ({ markup, markupMode }: Tax, amount: number) =>
-  (markupMode === MarkupMode.Amount ? toCents(markup) : whole(amount * (markup ?? 0) / 100))
+  (markupMode === MarkupMode.Amount ? toCents(markup) : roundCents(amount * (markup ?? 0) / 100))

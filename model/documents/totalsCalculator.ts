@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../cents'
+import { roundCents, toAmount, toCents } from '../cents'
 import { ShoppingItemOp, type ShoppingItem } from './shoppingItem'
 import { spreadMarkup, type Spreading } from './spreadMarkup'
 import { MarkupMode, type Tax, type TaxDetail } from './tax'
@@ -40,11 +40,11 @@ export const countedLines = (lines: Lines) => (lines ?? []).filter(({ custom }) 
 /** Subtracts the discount from an amount in cents and adds the taxes, each calculated on the discounted amount. */
 export function calcTotalTax(tax: MaybeTax, cents: number, onDetail?: (detail: TaxDetail, value: number) => void) {
   const { discount: off, discountMode, details } = tax ?? {}
-  const discount = discountMode === MarkupMode.Amount ? toCents(off) : whole(cents * (off ?? 0) / 100)
+  const discount = discountMode === MarkupMode.Amount ? toCents(off) : roundCents(cents * (off ?? 0) / 100)
   let taxes = 0
   for (const detail of details ?? []) {
     if (!detail.enable) continue
-    const value = whole((cents - discount) * (detail.rate ?? 0) / 100)
+    const value = roundCents((cents - discount) * (detail.rate ?? 0) / 100)
     taxes += value
     onDetail?.(detail, value)
   }
@@ -69,11 +69,11 @@ export function taxGroups(projectTax: MaybeTax) {
 /** Rounds the amount of a line down, in cents, so that its price per piece is in whole cents. */
 export function roundDownItemPrice({ customQuantity }: ShoppingItem, cents: number) {
   const quantity = customQuantity ?? 0
-  return quantity > 0 ? whole(quantity * Math.floor(whole(cents * 100 / quantity) / 100)) : 0
+  return quantity > 0 ? roundCents(quantity * Math.floor(roundCents(cents * 100 / quantity) / 100)) : 0
 }
 
 const spreading: Spreading = {
-  amountOf: ({ customPrice, customQuantity }) => whole(toCents(customPrice) * (customQuantity ?? 0)),
+  amountOf: ({ customPrice, customQuantity }) => roundCents(toCents(customPrice) * (customQuantity ?? 0)),
   roundShare: (line, amount, share) => roundDownItemPrice(line, amount + share) - amount,
 }
 
@@ -102,7 +102,7 @@ export function applyTaxes(lines: Lines, projectTax: MaybeTax, write: WriteLine 
     }
     write(line, {
       markup: toAmount(markup),
-      priceWithMarkup: hasPrice ? toAmount(customQuantity ? whole(marked / customQuantity) : 0) : null,
+      priceWithMarkup: hasPrice ? toAmount(customQuantity ? roundCents(marked / customQuantity) : 0) : null,
       discount: toAmount(own?.discount ?? 0),
       itemTaxTotal: toAmount(own?.taxes ?? 0),
     })

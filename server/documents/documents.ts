@@ -16,7 +16,7 @@ import { newVersion } from './newVersion'
 const bodyLimit = 5_000_000
 
 /** Refuses too long documents at once: checking and writing them would block other requests. A copy may be as long as its source. */
-function refuseAtSight(sent?: Project | null) {
+function refuseHuge(sent?: Project | null) {
   if (sent?.id) return
   if ((sent?.items?.length ?? 0) > maxLines) throw new HttpError(413, 'tooManyLines')
   if ((sent?.design?.children?.length ?? 0) > maxElements) throw new HttpError(413, 'tooManyElements')
@@ -33,7 +33,7 @@ export function project(server: Server) {
    * colleagues begin the bid for a lead, both get the same one.
    */
   route('POST project', 'user', (ctx) => {
-    refuseAtSight(ctx.body as Project | undefined)
+    refuseHuge(ctx.body as Project | undefined)
     const sent = check(v.partial(projectRecord), ctx.body) as Project
     // Only the server says which work is in a line.
     for (const line of sent.items ?? []) delete line.entries

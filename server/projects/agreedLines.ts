@@ -1,4 +1,4 @@
-import { toAmount, toCents, whole } from '../../model/cents'
+import { roundCents, toAmount, toCents } from '../../model/cents'
 import { isItemGroup } from '../../model/documents/itemHelper'
 import { recomputeTotals } from '../../model/documents/recomputeTotals'
 import { ItemType, ShoppingItemOp, type ShoppingItem } from '../../model/documents/shoppingItem'
@@ -69,8 +69,8 @@ function shareDiscount(shares: Share[], discount: number, tax: MaybeTax) {
   for (const share of shares) {
     const marked = share.amount + share.markup
     // If the amounts add up to zero, for example because of a returned item, each line gets the percentage instead.
-    const part = whole(base ? left * marked / base : marked * (tax?.discount ?? 0) / 100)
-    share.discount += whole(part * taxed(tax) / taxed(share))
+    const part = roundCents(base ? left * marked / base : marked * (tax?.discount ?? 0) / 100)
+    share.discount += roundCents(part * taxed(tax) / taxed(share))
     left -= part
     base -= marked
   }
@@ -95,7 +95,7 @@ function ownTax({ markup, discount, details }: Share, target: MaybeTax): Tax {
  * this: with many pieces it changes the amount a lot, and the last line gets what the others lost.
  */
 function isSteady(line: ShoppingItem, { amount, markup }: Share, tax: MaybeTax) {
-  const exact = tax?.markupMode === MarkupMode.Amount ? toCents(tax.markup) : whole(amount * (tax?.markup ?? 0) / 100)
+  const exact = tax?.markupMode === MarkupMode.Amount ? toCents(tax.markup) : roundCents(amount * (tax?.markup ?? 0) / 100)
   const fewCents = 3
   return Math.abs(markup - exact) <= fewCents && amount + exact - roundDownItemPrice(line, amount + exact) <= fewCents
 }

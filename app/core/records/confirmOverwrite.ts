@@ -3,7 +3,7 @@ import { escapeMarkup } from '../texts/markup'
 import { findText, res, sentence } from '../texts/texts'
 
 /** Says that somebody else has changed the status to `now`, and asks whether to overwrite it. This avoids reopening finished work. */
-export const changeAllTheSame = (now: number, texts: 'STATUS' | 'AGSTATUS' = 'STATUS') => confirm({
+export const confirmOverwrite = (now: number, texts: 'STATUS' | 'AGSTATUS' = 'STATUS') => confirm({
   caption: res('QV.CONFIRM'), msg: sentence('BD.STATUSMEANWHILE', escapeMarkup(findText(`${texts}.${now}`) ?? '')),
   yesText: 'BD.CHANGE', noText: 'BD.KEEP',
 })
