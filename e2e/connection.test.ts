@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Page } from 'playwright'
 import { asker, inPocket, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
 
 test('without a connection, the page shows a message, keeps what was typed, and saves it when the connection is back', async () => {
@@ -128,6 +129,12 @@ test('if a script is missing in Firefox, the page reloads, but only after the co
   await reloaded
 })
 
+async function addPicture(page: Page) {
+  await page.getByRole('button', { name: '+ Image' }).first().click()
+  await page.locator('.photos input').setInputFiles(photo('wall.png'))
+  await page.getByRole('button', { name: 'Add (1)' }).click()
+}
+
 /** Opens the screen of a new record, adds a picture, and returns the field for its comment. */
 async function commentOn(type: 'project' | 'expense', path: string) {
   const email = await newAccount()
@@ -135,9 +142,7 @@ async function commentOn(type: 'project' | 'expense', path: string) {
   const { id } = await ask('POST', type, { name: 'Fence', typeId: 2 })
   const page = await openIn(await member(undefined, { email }), path + id)
   if (type === 'project') await page.getByRole('button', { name: 'Add images' }).click()
-  await page.getByRole('button', { name: '+ Image' }).first().click()
-  await page.locator('.photos input').setInputFiles(photo('wall.png'))
-  await page.getByRole('button', { name: 'Add (1)' }).click()
+  await addPicture(page)
   const comment = page.getByRole('textbox', { name: 'Comments' })
   await comment.waitFor()
   await page.waitForLoadState('networkidle')
@@ -147,26 +152,33 @@ async function commentOn(type: 'project' | 'expense', path: string) {
 test.each([
   ['a job', 'project', '/job/', '**/api/shoppingitem?*'],
   ['an expense', 'expense', '/expense/', '**/api/expense/*'],
-] as const)('the comment of a picture stays if it was saved while the page was loading the record again: %s', async (_, type, path, loading) => {
-  const { page, comment } = await commentOn(type, path)
-  // The server answers before the comment is saved, and the answer arrives afterwards.
-  const saved = page.waitForResponse((response) => response.request().method() === 'PUT' && response.url().includes('/upload/'))
-  const arrived = page.waitForResponse(loading)
-  const answered = new Promise<void>((done) => {
-    page.route(loading, async (route) => {
-      const response = await route.fetch()
-      done()
-      await saved
-      await route.fulfill({ response })
-    }, { times: 1 })
-  })
-  await inPocket(page, () => Promise.resolve())
-  await answered
-  await comment.pressSequentially('Leak')
-  await arrived
-  await page.evaluate(() => new Promise(requestAnimationFrame))
+] as const)('a picture and its comment stay if they were saved while the page was loading the record again: %s', async (_, type, path, loading) => {
+  const { page, comment, stored } = await commentOn(type, path)
+  /** The server answers before the change is saved, and the answer arrives afterwards. */
+  async function whileLoading(request: RegExp, change: () => Promise<unknown>) {
+    const saved = page.waitForResponse((response) => request.test(`${response.request().method()} ${response.url()}`))
+    const arrived = page.waitForResponse(loading)
+    const answered = new Promise<void>((done) => {
+      page.route(loading, async (route) => {
+        const response = await route.fetch()
+        done()
+        await saved
+        await route.fulfill({ response })
+      }, { times: 1 })
+    })
+    await inPocket(page, () => Promise.resolve())
+    await answered
+    await change()
+    await arrived
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await whileLoading(/^PUT .*upload/, () => comment.pressSequentially('Leak'))
   await comment.pressSequentially(' in the roof')
   expect(await comment.inputValue()).toBe('Leak in the roof')
+  await expect.poll(stored).toBe('Leak in the roof')
+
+  await whileLoading(/^POST .*sourceUploadId/, () => addPicture(page))
+  expect(await comment.count()).toBe(2)
 })
 
 test('"Retry" sends the newest comment of a picture, also if it was typed after the user had left the page and come back', async () => {

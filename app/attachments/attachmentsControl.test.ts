@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Attachment } from '../../model/attachment'
 import { nativeBridge, type NativeUpload } from '../core/device/nativeBridge'
 import * as errors from '../core/dialogs/errors'
 import * as permissionsError from '../core/dialogs/permissionsError'
@@ -40,12 +41,16 @@ test('a retry sends the same files with the same upload key, then adds them to t
 })
 
 test('photos of the gallery are added one by one; a retry continues with the photo that failed', async () => {
-  const owner = { type: 'project', id: 7, images: [] }
+  let owner = { type: 'project', id: 7, images: [] as Attachment[] }
   const linked = vi.fn()
   post.mockResolvedValueOnce({ id: 11 }).mockRejectedValueOnce(lost)
   await attachmentsControl(() => owner).link([1, 2, 3], linked)
   expect([owner.images, linked.mock.calls.length]).toMatchObject([[{ imageId: 11 }], 1])
-  post.mockResolvedValueOnce({ id: 12 }).mockResolvedValueOnce({ id: 13 })
+  // The page loads the record again while the second photo is being added.
+  post.mockImplementationOnce(async () => {
+    owner = { ...owner, images: [{ imageId: 11 }, { imageId: 12 }] }
+    return { id: 12 }
+  }).mockResolvedValueOnce({ id: 13 })
   await retry!()
   expect(owner.images).toMatchObject([{ imageId: 11 }, { imageId: 12 }, { imageId: 13 }])
   const sent = post.mock.calls.map(([, , query]) => query)
@@ -97,7 +102,11 @@ test('a frozen document is copied before it changes, and the change goes to the 
 
   const edited = vi.fn()
   on('show-image-edit', edited)
-  post.mockResolvedValueOnce({ id: 31, refId: 30, type: 'scrub' })
+  // The page loads the record again, which has the new drawing already.
+  post.mockImplementationOnce(async () => {
+    owner.images = [...owner.images, { imageId: 30 }]
+    return { id: 31, refId: 30, type: 'scrub' }
+  })
   await control.onNew()
   expect(post.mock.calls[0].slice(0, 2)).toMatchObject(['scrub', { projectId: 8, type: 'scrub', lines: [] }])
   expect(edited.mock.calls[0][0]).toMatchObject({ imageId: 30, scrubId: 31 })

@@ -32,7 +32,7 @@ interface Options {
   beforeChange?: () => Promise<AttachmentOwner | false | void>
   /** Opens an attachment. By default, pictures open in the drawing editor, films in the viewer, and other files are downloaded. */
   open?: (attachment: Attachment) => void
-  /** Called with each request that changes or removes an attachment. */
+  /** Called with each request that adds, changes or removes an attachment. */
   addWrite?: AddWrite
   /** Called after something was added. If a question of a form had no upload group yet, `id` is the id of its new group. */
   added?: (id: number) => void
@@ -77,10 +77,19 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
     showError(failure, { retry: () => done(retryUntilDone(work)), giveUp: () => giveUp(failure) })
   }))
 
-  function add({ id: projectId, type, refId, images }: AttachmentOwner, result: UploadResult) {
+  /** Shows a new attachment. If the record was loaded again meanwhile, it has a new list, which may contain the attachment already. */
+  function show(attachment: Attachment) {
+    const owner = toValue(given)
+    if (find(owner, attachment) < 0) owner.images.push(attachment)
+  }
+
+  /** Shows stored files. */
+  function add(result: UploadResult) {
+    const { id: projectId, type, refId } = toValue(given)
     for (const { id: imageId, fileName, ext } of result.uploads ?? [result]) {
-      images.push({ projectId, imageId, fileName, ext, type, refId, comment: '' })
+      show({ projectId, imageId, fileName, ext, type, refId, comment: '' })
     }
+    addWrite(Promise.resolve())
     added?.(result.id)
   }
 
@@ -92,7 +101,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
       })}`
     },
     data: { comment: '' },
-    done: (result) => add(toValue(given), result),
+    done: add,
   })
 
   const control = {
@@ -113,7 +122,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
           for (let next = waiting[0]; next; next = waiting[0]) {
             // The first photo of a question creates the upload group to which the others belong.
             owner.refId = toValue(given).refId
-            add(owner, await uploadService.linkUpload(next.id, owner, next.key))
+            add(await uploadService.linkUpload(next.id, owner, next.key))
             waiting.shift()
             linked?.()
           }
@@ -127,13 +136,14 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
       return attempt(async () => {
         const owner = await ownerToChange()
         if (!owner) return
-        const { id: projectId, refId, images } = owner
+        const { id: projectId, refId } = owner
         const type = ['form', 'template'].includes(owner.type) ? `scrub-${owner.type}` : 'scrub'
         const sheet = { projectId, refId: Number(refId) || undefined, type, lines: [] }
-        const drawing = await underWait(() => scrubService.createScrub(sheet, requestKey))
-        images.push({ projectId, imageId: drawing.refId, scrubId: drawing.id, type: drawing.type, refId, comment: '' })
+        const drawing = await underWait(() => addWrite(scrubService.createScrub(sheet, requestKey)))
+        const attachment = { projectId, imageId: drawing.refId, scrubId: drawing.id, type: drawing.type, refId, comment: '' }
+        show(attachment)
         added?.(drawing.id)
-        control.view(images.at(-1)!)
+        control.view(attachment)
       })
     },
 
