@@ -7,7 +7,7 @@ import { isWaiting } from '../core/dialogs/waits'
 import { on } from '../core/events'
 import { http, type ApiResponse, type Request } from '../core/http/http'
 import { serverUrls } from '../core/http/serverUrls'
-import { attachmentsControl } from './attachmentsControl'
+import { attachmentsControl, typedComments } from './attachmentsControl'
 import { sendFiles, sendFromPhone } from './upload'
 
 let retry: (() => void) | undefined
@@ -66,19 +66,40 @@ test('a picture is turned only once if the response is lost and the user tries a
 })
 
 test('the text that is typed while a comment is being saved stays, also if the list is loaded again before a retry', async () => {
-  let image = { imageId: 1, comment: 'Leak' }
-  const put = vi.spyOn(http, 'put').mockImplementationOnce(async () => { image.comment = 'Leak in the roof' })
+  let image = { imageId: 1, comment: '' }
+  const type = (comment: string) => { image.comment = typedComments[1] = comment }
+  const put = vi.spyOn(http, 'put').mockImplementationOnce(async () => type('Leak in the roof')).mockResolvedValueOnce(undefined)
   const control = attachmentsControl(() => ({ type: 'project', id: 7, images: [image] }))
-  await control.saveComment(image, () => image.comment)
+  type('Leak')
+  await control.saveComment(image)
   expect(image.comment).toBe('Leak in the roof')
 
   put.mockRejectedValueOnce(lost).mockResolvedValueOnce(undefined)
-  const saving = control.saveComment(image, () => image.comment)
+  const saving = control.saveComment(image)
   await vi.waitFor(() => expect(showError).toHaveBeenCalled())
-  image = { imageId: 1, comment: 'Leak in the roof, north side' }
+  image = { imageId: 1, comment: '' }
+  type('Leak in the roof, north side')
   retry!()
   await saving
   expect([image.comment, put.mock.lastCall![1]]).toEqual(['Leak in the roof, north side', { comment: 'Leak in the roof, north side' }])
+})
+
+test('a newer comment stays if an older request arrives last, for example from a dialog that was closed meanwhile', async () => {
+  const image = { imageId: 2, comment: '' }
+  const control = attachmentsControl({ type: 'project', id: 7, images: [image] })
+  let stored: unknown
+  const store = (changes: unknown) => { stored = changes }
+  let arrive = () => {}
+  const put = vi.spyOn(http, 'put').mockImplementation(async (_url, changes) => store(changes))
+  put.mockImplementationOnce((_url, changes) => new Promise((done) => { arrive = () => done(store(changes)) }))
+  typedComments[2] = 'Leak'
+  const first = control.saveComment(image)
+  await vi.waitFor(() => expect(put).toHaveBeenCalled())
+  typedComments[2] = 'Repaired'
+  await control.saveComment(image)
+  arrive()
+  await first
+  expect(stored).toEqual({ comment: 'Repaired' })
 })
 
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {

@@ -40,6 +40,12 @@ interface Options {
 
 type Change = (image: Attachment, owner: AttachmentOwner) => Promise<void>
 
+/**
+ * The newest comment that was typed for each attachment, by `imageId`. Until it is saved, the user may have closed the dialog, opened it
+ * again and typed another one.
+ */
+export const typedComments: Record<number, Attachment['comment']> = {}
+
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
 /**
@@ -158,14 +164,14 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
       turns[imageId!] = (turns[imageId!] ?? 1) + 1
     }),
 
-    /**
-     * Saves the comment of an attachment. Rejects on failure, so that the field knows its text is not saved yet. `newest` returns the text
-     * to send: before a retry, the user may have typed another one.
-     */
-    saveComment: (attachment: Attachment, newest: () => Attachment['comment']) => changeOne(attachment, async (image, { id }) => {
+    /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */
+    saveComment: ({ imageId }: Attachment) => changeOne({ imageId }, async function save(image, owner) {
+      const comment = typedComments[imageId!]
       // Before the request: during it, the user may go on typing.
-      image.comment = newest()
-      await uploadService.updateUpload(image.imageId!, { comment: image.comment }, id)
+      image.comment = comment
+      await uploadService.updateUpload(image.imageId!, { comment }, owner.id)
+      // The request with a newer comment may have arrived before this one.
+      if (typedComments[imageId!] !== comment) await save(image, owner)
     }, retryUntilDone),
 
     /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */
