@@ -92,9 +92,9 @@ export function documentVersions({ records, saved }: SavedDocument, place: Docum
 
   /** Asks whether to edit a sent document. `isLate`: somebody else has sent or finished it while the user was typing. */
   function confirmEdit({ status }: Project, isLate: boolean) {
-    if (isLate && status && !automaticStatuses.includes(status)) return confirmOverwrite(status)
+    if (isLate && status && !automaticStatuses.includes(status)) return confirmOverwrite(status, 'STATUS', res('BD.ELSELOST'))
     if (!isLate && status === Status.Pending) return true
-    const msg = isLate ? `${res('BD.SENTMEANWHILE')} ${res('QV.ENABLEEDITIONALERT')}` : res('QV.ENABLEEDITIONALERT')
+    const msg = isLate ? `${res('BD.SENTMEANWHILE')} ${res('QV.ENABLEEDITIONALERT')} ${res('BD.ELSELOST')}` : res('QV.ENABLEEDITIONALERT')
     return confirm({ caption: res('QV.CONFIRM'), msg, yesText: 'QV.EDIT', noText: 'QV.CANCEL' })
   }
 
