@@ -11,23 +11,23 @@ import { wayBack } from '../core/site'
 import { html, showPage } from '../core/smallPage'
 import { translate } from '../core/texts'
 import { newCode } from './cardProvider'
-import type { DocumentPayment } from './paymentStore'
+import { isPaidSince, type DocumentPayment } from './paymentStore'
 import { received } from './received'
 
 /** Replaces the payment page of PayPal, which needs a contract, by a page of this server. */
 export function paypalPage(server: Server) {
   const { route, db, documents, payments: store } = server
   /** Tells whether the document was closed, changed or paid after the page was opened, so that it no longer asks for this payment. */
-  function isOutdated({ approved, charged, fee, project }: DocumentPayment) {
+  function isOutdated({ approved, charged, fee, project }: DocumentPayment, seenPaid?: string) {
     const document = documents.get(project)!
     // A sent document that the business edits is a draft again, and the client can still pay it.
     const isClosed = !!document.status && !isPayable(document)
-    return !approved && (isClosed || charged - fee > store.openOn(document).balance)
+    return !approved && (isClosed || isPaidSince(seenPaid, document) || charged - fee > store.openOn(document).balance)
   }
 
   route('GET paypal/:secret', 'public', ({ params, query, language, request }, reply) => {
     const payment = store.bySecret(params.secret)
-    if (!payment || isOutdated(payment)) {
+    if (!payment || isOutdated(payment, query.seenPaid)) {
       return showPage(reply, language, 'PayPal', html`
 <p role="alert">${translate(language, 'notCharged')}</p>
 <a class="button" href="${documentPage(query.returnUrl, request)}">${translate(language, 'openDocument')}</a>`)
@@ -51,7 +51,7 @@ export function paypalPage(server: Server) {
     const { params: { secret }, query, body, request } = ctx
     const payment = store.bySecret(secret)
     const isCanceled = check(v.nullish(v.object({ cancel: v.optional(v.string()) })), body)?.cancel
-    if (isCanceled || !payment || isOutdated(payment)) {
+    if (isCanceled || !payment || isOutdated(payment, query.seenPaid)) {
       db.run(sql`delete from payment where secret = ${secret} and not approved`)
       // An outdated payment page is shown again, and tells that nothing was charged.
       return isCanceled ? documentPage(query.returnUrl, request) : request.url
