@@ -19,7 +19,7 @@ interface Change { ctx: RequestContext, old: StoredDocument, next: Project }
 const { Accepted, Declined, Deleted } = ProjectStatus
 
 /** Returns the error for a page that shows an outdated state of the document. */
-export const outdated = (key: 'documentSent' | 'documentReplaced') => new HttpError(400, key, undefined, { code: 'document_sent' })
+export const outdated = (key: 'documentSent' | 'documentReplaced' | 'statusChanged') => new HttpError(400, key, undefined, { code: 'document_sent' })
 
 /** Tells whether the lines and the content of a document can't be changed any more. Editing it then creates the next version. */
 export const isLocked = ({ isFrozen, replacedBy, status }: Project & { replacedBy?: number | null }) =>
@@ -61,7 +61,9 @@ const answerable: unknown[] = [
 function refuseAnswer(store: Store, { ctx, old, next }: Change) {
   if (next.status === old.status) return
   const { typeId, status } = answeredBid(store, old)
-  if (!isOffer(typeId) || !answerable.includes(status) || (next.status !== Accepted && next.status !== Declined)) throw forbidden()
+  if (!isOffer(typeId) || (next.status !== Accepted && next.status !== Declined)) throw forbidden()
+  // Somebody else with the link may have answered meanwhile.
+  if (!answerable.includes(status)) throw outdated('statusChanged')
   const request = businessRequestOf(store, old)
   // The page where a business answers a bid has no place to sign.
   if (request) store.documents.own(ctx, request)
