@@ -3,11 +3,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { Client } from '../../model/client'
 import type { Project } from '../../model/documents/project'
 import { clientService } from '../client/clientService'
+import { isWaiting } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { freshPage } from '../core/pageState'
 import { documentLoading } from './documentLoading'
 import { documentRecords } from './documentRecords'
-import { imageWaits } from './imageWaits'
+import { imageWaits, type ImageWaits } from './imageWaits'
 import { shoppingListService } from './lines/shoppingListService'
 import { addPromise } from './pendingWrites'
 import { projectService } from './projectService'
@@ -16,16 +17,16 @@ const estimate: Project = { id: 7, typeId: 0, name: '12', owned: true, ownedSame
 /** The requests for the document, which the test answers. */
 let requests: { answer: (project: Project) => void, refuse: (failure: object) => void }[]
 
-function begin() {
+function begin(wait = imageWaits()) {
   const document = documentRecords()
   const place = { baseUrl: '/estimate', getActiveProjectId: () => '7' } as never
   const loading = effectScope().run(() => documentLoading(document, {
-    flags: { client: true }, place, wait: imageWaits(), saveAll: async () => {}, updateAmounts() {}, selectGroup() {},
+    flags: { client: true }, place, wait, saveAll: async () => {}, updateAmounts() {}, selectGroup() {},
   }))!
   return { ...loading, records: document.records }
 }
-async function opened(project = estimate) {
-  const loading = begin()
+async function opened(project = estimate, wait?: ImageWaits) {
+  const loading = begin(wait)
   requests.shift()!.answer(project)
   await vi.waitFor(() => expect(loading.loaded.value).toBe(true))
   return loading
@@ -97,4 +98,16 @@ test('a client who was removed from the document disappears from its page; one w
   requests.shift()!.answer({ ...estimate, clientId: 13, propertyId: null })
   await expect(reading).rejects.toEqual({ status: 500 })
   expect([records.client, records.property]).toEqual([{ id: 3 }, undefined])
+})
+
+test('a page for clients waits for its pictures only at first, so that clients who come back to it can pay at once', async () => {
+  const wait = imageWaits(true)
+  const project = { ...estimate, images: [{ scrubId: 5 }] }
+  const { readAll } = await opened(project, wait)
+  expect(isWaiting()).toBe(true)
+  wait.stop()
+  const reading = readAll()
+  requests.shift()!.answer(project)
+  await reading
+  expect(isWaiting()).toBe(false)
 })
