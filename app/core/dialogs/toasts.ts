@@ -5,7 +5,11 @@ import { pageState } from '../pageState'
 import { res } from '../texts/texts'
 
 /** The small message at the bottom of the page: a lost connection, a notice of what was done, or a component. */
-export const toast = pageState(() => ({ lostConnection: false, notice: '', view: undefined as Component | undefined, layer: 0 }))
+export const toast = pageState(() => ({
+  lostConnection: false, notice: '', view: undefined as Component | undefined, layer: 0,
+  /** Whether the user has closed the message about a lost connection. */
+  knowsLoss: false,
+}))
 const nothing = { lostConnection: false, notice: '', view: undefined }
 
 export const showToast = (view: Component) =>
@@ -24,5 +28,11 @@ export function showNotice(notice: string) {
 }
 
 export const hideToast = () => Object.assign(toast, nothing)
+
+/** For the close button. After it, a lost connection is not shown again until the next response: each search while typing would show it. */
+export function closeToast() {
+  if (toast.lostConnection) toast.knowsLoss = true
+  hideToast()
+}
 
 on('storage-full', () => showToast(() => h('p', res('QV.STORAGEFULL'))))

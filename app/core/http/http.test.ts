@@ -6,7 +6,7 @@ import { on } from '../events'
 import { http, type ApiResponse, type Request } from './http'
 import { freshPage } from '../pageState'
 import { language } from '../texts/texts'
-import { toast } from '../dialogs/toasts'
+import { closeToast, toast } from '../dialogs/toasts'
 
 type Reply = number | [status: number, data: unknown]
 interface Sent { address: string, headers: Record<string, string>, body: unknown }
@@ -171,6 +171,17 @@ test('a lost connection is shown until the next response; other failures are not
   serve(() => [404, { errorMsg: 'It may have been deleted.' }])
   await failure({ url: 'a', method: 'PUT' })
   expect(toast.lostConnection).toBe(false)
+})
+
+test('a lost connection that the user has closed is shown again only after the connection was back', async () => {
+  const shown: boolean[] = []
+  for (const status of [0, 0, 200, 0]) {
+    serve(() => status)
+    await http.get('a').catch(() => {})
+    shown.push(toast.lostConnection)
+    closeToast()
+  }
+  expect(shown).toEqual([true, false, false, true])
 })
 
 test('timeouts and pages of other networks count as a lost connection, but not a slow response', async () => {
