@@ -66,6 +66,14 @@ test('a template calculates lines from its answers, and its script can change th
   ])
 })
 
+test('while an answer is missing, its hidden question appears, but no line', async () => {
+  const area: FormElement = { __type: ElementType.Numeric, name: 'Area', propName: 'area', visible: false }
+  const fee: FormElement = { __type: ElementType.Item, name: 'Small job', propName: 'fee', visible: false, quantity: 1, price: 50 }
+  const script = 'if form.area.value < 10 then form.fee.visible = true end\nform.area.visible = true'
+  await expect(calculateForm({ __type: ElementType.Form, script, children: [area, fee] }, means)).rejects.toMatchObject({ key: 'scriptNoAnswer' })
+  expect([area.visible, fee.visible]).toEqual([true, false])
+})
+
 test('a new calculation keeps what was typed; everything else follows the answers, also which lines there are', () => {
   const { Auto, Update, Delete } = ShoppingItemOp
   const given = (name: string, quantity: number, price: number) => ({

@@ -7,9 +7,9 @@ import { allElements } from '../../model/forms/elementTree'
 import { ElementType } from '../../model/forms/elementType'
 import { buildData, type ElementData } from '../../model/forms/formData'
 import type { FormElement } from '../../model/forms/formElement'
-import { pickAll } from '../../model/objects'
+import { deepClone, pickAll } from '../../model/objects'
 import { amount, flag, quantity, record, text } from '../../model/record'
-import { check } from '../core/httpError'
+import { check, HttpError } from '../core/httpError'
 import type { ScriptResult } from './scriptRunner'
 
 /** The functions that a calculation needs, for one caller. */
@@ -43,11 +43,37 @@ const answerable: number[] = [
 export const formsOf = (root: FormElement): FormElement[] =>
   (root.__type === ElementType.Form ? [root] : (root.children ?? []).flatMap(formsOf))
 
+/** Runs the script of a template with its answers, and applies the changes to the elements. */
+async function runScript(form: FormElement, run: Means['run']) {
+  const result = await run(form.script!, buildData(form, { keepNames: true })!.form)
+  applyAnswers(form, result.form)
+  return result
+}
+
+/**
+ * Shows the elements that belong to the answers, after the script has failed because one is missing. Its question can be one of these
+ * elements, and while it is hidden, the script would fail forever. So it runs again on a copy where such answers are filled in. Lines stay
+ * hidden: one that belongs to the answer 0 could be charged although the user then enters another number.
+ */
+async function showElements(form: FormElement, run: Means['run']) {
+  const copy = deepClone(form)
+  const copied = allElements(copy)
+  for (const element of copied) {
+    if (element.__type === ElementType.Numeric || element.__type === ElementType.Duration) element.value ??= 0
+    if (element.__type === ElementType.SingleChoice && !element.visible) element.value ??= element.choices?.[0]?.id
+  }
+  await runScript(copy, run).catch(() => {})
+  allElements(form).forEach((element, index) => {
+    if (copied[index].visible && element.__type !== ElementType.Item) element.visible = true
+  })
+}
+
 /** Runs the script of a template with its answers, applies the changes to the elements, and returns the resulting lines. */
 export async function calculateForm(form: FormElement, { run, find }: Means): Promise<CalculatedLine[]> {
-  const data = buildData(form, { keepNames: true })!.form
-  const result = form.script?.trim() ? await run(form.script, data) : undefined
-  if (result) applyAnswers(form, result.form)
+  const result = form.script?.trim() ? await runScript(form, run).catch(async (failure) => {
+    if (failure instanceof HttpError && failure.key === 'scriptNoAnswer') await showElements(form, run)
+    throw failure
+  }) : undefined
   const items = elementsInOrder(form).filter(({ __type, visible }) => __type === ElementType.Item && visible)
   const added = check(v.array(lineRecord), result?.items ?? [])
   const found = new Map<string, ProductItem[]>()

@@ -40,7 +40,11 @@ export function forms(server: Server) {
     for (const form of design ? formsOf(design) : []) {
       // Stops if the page was closed: thousands of templates take long, and other callers need the same threads.
       if (reply.raw.destroyed) throw new HttpError(400, 'unreadable')
-      found.push(...await linesOf(server, ctx, form))
+      found.push(...await linesOf(server, ctx, form).catch((failure) => {
+        // The question whose answer is missing may be visible only now.
+        if (failure instanceof HttpError && failure.more) Object.assign(failure.more, { design })
+        throw failure
+      }))
     }
     const costOf = (end?: number) =>
       applyTaxes(found.map(({ line, prices }) => ({ ...line, ...end !== undefined && { customPrice: prices[end] } })), tax).estimatedCost
