@@ -28,7 +28,9 @@ const endless = 'while true do end'
 test.each([
   ['an error names its line', 'local x\nx.y = 1', 'scriptLine', "2: attempt to index a nil value (local 'x')"],
   ['a question has no answer yet', '\nlocal area = form.width.value * form.depth.value', 'scriptNoAnswer', '2: "Depth"'],
+  ['a question without an answer is rounded', 'local depth = math.ceil(form.depth.value)', 'scriptNoAnswer', '1: "Depth"'],
   ['a variable has no value', 'local area = form.width.value * width', 'scriptNoAnswer', '1: "width"'],
+  ['a quantity is no number', '\naddItem{quantity = "2,5"}', 'scriptLine', '2: quantity is not a number: 2,5'],
   ['a syntax error names its line', 'x = = 1', 'scriptLine', "1: unexpected symbol near '='"],
   ['access to files and network', 'error(tostring(io or os or package or require or debug or load or loadfile or dofile or form.width.constructor))', 'scriptLine', '1: nil'],
   ['endless', endless, 'scriptTooLong', undefined],

@@ -73,8 +73,8 @@ function explained(error: string, script: string, form: ElementData) {
   if (!number) return new HttpError(400, 'scriptFailed', error)
   const place = { line: Number(number) }
   // Forms are calculated while they are filled in, so the cause is often a missing answer. The message then names its question.
-  const isMissing = /(arithmetic|compare|concatenate).* nil/.test(message)
-  const name = isMissing && (unanswered(script.split('\n')[place.line - 1], form) ?? /'(\w+)'/.exec(message)?.[1])
+  const isMissing = /(arithmetic|compare|concatenate|number expected).* nil/.test(message)
+  const name = isMissing && (unanswered(script.split('\n')[place.line - 1], form) ?? /'(\w+)'\)/.exec(message)?.[1])
   return name ? new HttpError(400, 'scriptNoAnswer', `${number}: "${name}"`, place) : new HttpError(400, 'scriptLine', `${number}: ${message}`, place)
 }
 

@@ -8,7 +8,7 @@ const removed = ['io', 'os', 'package', 'require', 'debug', 'load', 'loadfile', 
 // Lua code that runs before each script. It returns a function that tells which lines the script has added, and which fields it has changed
 // in the form; `false` means that a value was removed. Only plain values are copied, by functions that the script can't replace.
 const prelude = `
-local added, type, pairs, ipairs, rawget, error = {}, type, pairs, ipairs, rawget, error
+local added, type, pairs, ipairs, rawget, error, tonumber, tostring = {}, type, pairs, ipairs, rawget, error, tonumber, tostring
 local answerFields = { 'visible', 'name', 'text', 'value', 'quantity', 'price' }
 local lineFields = { 'name', 'description', 'quantity', 'price', 'unitCategory', 'unit', 'selector' }
 
@@ -48,6 +48,10 @@ function addItem(item)
   if #added == 2000 then error('too many lines', 2) end
   local line = {}
   for _, field in ipairs(lineFields) do line[field] = plain(rawget(item, field)) end
+  for _, field in ipairs({ 'quantity', 'price' }) do
+    local value = line[field]
+    if value ~= nil and not tonumber(value) then error(field .. ' is not a number: ' .. tostring(value), 2) end
+  end
   added[#added + 1] = line
 end
 
