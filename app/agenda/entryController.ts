@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { isEditable } from '../../model/accessRights'
 import { longestSpan, RepeatFrequency, type AgendaItem } from '../../model/agenda'
-import { diffSec, isValid } from '../../model/dates/dates'
+import { diffSec, firstOfTheMonth, isValid } from '../../model/dates/dates'
 import { changedPart, deepClone } from '../../model/objects'
 import { hasEnd, isPaused } from '../../model/timesheet'
 import type { CalendarEntry } from '../calendar/calendarView'
@@ -16,6 +16,7 @@ import { handleError, showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { res } from '../core/texts/texts'
+import { businessDate } from '../core/user/businessDates'
 import { getUserProfile } from '../core/user/profile'
 import { memberMenu } from '../team/memberMenu'
 import { isSameId } from '../team/teamMembers'
@@ -172,8 +173,10 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
     {
       // Stops a running timer, so that its hours can be billed.
       label: res('INVOICE.MAKER'), visible: () => !isAgenda && canInvoiceWork(), disabled: () => !entry.id && !hasEnd(entry),
-      callback: then(({ clientId, projectId }) => {
-        invoiceWork({ clientId, projectId: projectId ?? undefined, includeWorkLogs: true })
+      callback: then(({ clientId, projectId, startDate }) => {
+        invoiceWork({
+          clientId, projectId: projectId ?? undefined, includeWorkLogs: true, startDate: firstOfTheMonth(businessDate(startDate!)),
+        })
       }, stop),
     },
     {},

@@ -1,3 +1,4 @@
+import { endOfTheMonth, firstOfTheMonth } from '../../model/dates/dates'
 import type { Project } from '../../model/documents/project'
 import { isWork } from '../../model/documents/projectType'
 import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
@@ -6,6 +7,7 @@ import { confirm } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
 import { navigateTo } from '../core/navigation/navigation'
 import { res } from '../core/texts/texts'
+import { businessDate } from '../core/user/businessDates'
 import { projectService } from './projectService'
 
 /**
@@ -29,10 +31,16 @@ export async function newInvoiceWanted({ id, typeId }: Project): Promise<'first'
   }
 }
 
+/** Returns the months since some work was created. The invoice maker offers its hours, expenses and mileages of this period. */
+export const workPeriod = ({ createdOn }: Project) =>
+  ({ startDate: firstOfTheMonth(businessDate(createdOn ?? Date.now())), endDate: endOfTheMonth(businessDate(Date.now())) })
+
 /** Offers to make an invoice for finished work. `back` leaves the document if the user doesn't want one. */
 export async function offerInvoice(project: Project, back: () => unknown) {
   if (!canInvoiceWork()) return
   if (!await confirm({ caption: res('QV.CONFIRM'), msg: res('QV.JOBTOINVOICE') })) return back()
   const wanted = await newInvoiceWanted(project)
-  if (wanted) await invoiceWork({ projectId: Number(project.id), clientId: project.clientId, includeProject: true, isFirst: wanted === 'first' })
+  if (wanted) await invoiceWork({
+    projectId: Number(project.id), clientId: project.clientId, includeProject: true, isFirst: wanted === 'first', ...workPeriod(project),
+  })
 }
