@@ -3,7 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { backStack } from '../navigation/backStack'
 import { askDialog, dialogStack, showDialog, type DialogHandle } from './dialogs'
 import { broadcast, raise } from '../events'
-import { alert, confirm, endPopup, error, popup, readyForQuestion } from './messages'
+import { error } from './errors'
+import { alert, confirm, endPopup, popup, readyForQuestion } from './messages'
 import { pullDownRefresh } from '../navigation/pullDownRefresh'
 
 const view = {}

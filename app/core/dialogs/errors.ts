@@ -1,6 +1,52 @@
-import { isUnanswered } from '../http/response'
+import type { Component } from 'vue'
+import { on } from '../events'
 import { errorReporter, markShown } from '../http/errorReporter'
-import { error } from './messages'
+import { isUnanswered } from '../http/response'
+import { getMessageFromRes } from '../http/serverErrorText'
+import { res } from '../texts/texts'
+import { alert, confirm, readyForMessage } from './messages'
+
+interface ErrorRequest {
+  /** The failure. Its message is shown if `msg` is missing. */
+  res?: unknown
+  /** Can contain HTML: use escapeMarkup for names and other input. */
+  msg?: string
+  /** More content under the message. */
+  dynamic?: Component
+  onRetry?: () => void
+  /** Called when the user closes the message without trying again. */
+  onGiveUp?: () => void
+}
+
+declare module '../events' {
+  interface Events { 'error': ErrorRequest }
+}
+
+type Failure = Omit<ErrorRequest, 'res'>
+/** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */
+const failures: Failure[] = []
+/** The failures of the open message. If another failure replaces it, the new message also offers to repeat these. */
+let unanswered: Failure[] = []
+
+/** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
+export function error({ res: failure, msg, ...actions }: ErrorRequest = {}) {
+  if ((failure as { status?: number } | undefined)?.status === 401) return actions.onGiveUp?.()
+  failures.push({ msg: msg ?? (failure ? getMessageFromRes(failure) : res('ERROR.CAPTION')), ...actions })
+  readyForMessage().then(showFailures)
+}
+on('error', error)
+
+async function showFailures() {
+  if (!failures.length) return
+  const shown = unanswered = [...unanswered.filter(({ onRetry }) => onRetry), ...failures.splice(0)]
+  const retries = new Set(shown.flatMap(({ onRetry }) => onRetry ?? []))
+  const message = { caption: res('ERROR.CAPTION'), msg: [...new Set(shown.map(({ msg }) => msg))].join('<br><br>'), isFailure: true }
+  const isRetried = retries.size
+    ? await confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const retry of retries) retry() } })
+    : await alert({ ...message, dynamic: shown.find(({ dynamic }) => dynamic)?.dynamic })
+  if (unanswered === shown) unanswered = []
+  for (const failure of shown) if (!unanswered.includes(failure) && !(isRetried && failure.onRetry)) failure.onGiveUp?.()
+}
 
 interface ErrorOptions {
   retry?: () => void

@@ -3,29 +3,20 @@ import { coverPage } from '../navigation/coverPage'
 import { on } from '../events'
 import { nextLayer } from './layers'
 import { pageState } from '../pageState'
-import { getMessageFromRes } from '../http/serverErrorText'
 import { escapeMarkup } from '../texts/markup'
 import { res, textOr } from '../texts/texts'
 
 /** In all requests below, `msg` can contain HTML: use escapeMarkup for names and other input. Texts of buttons can be keys. */
-interface AlertRequest {
+export interface AlertRequest {
   caption?: string
   msg?: string
   /** More content under the message. */
   dynamic?: Component
+  /** The message tells about a failure. The next failure can replace it. */
+  isFailure?: boolean
 }
 
-interface ErrorRequest extends AlertRequest {
-  /** The failure. Its message is shown if `msg` is missing. */
-  res?: unknown
-  onRetry?: () => void
-  /** Called when the user closes the message without trying again. */
-  onGiveUp?: () => void
-}
-
-interface ConfirmRequest {
-  caption?: string
-  msg?: string
+interface ConfirmRequest extends Omit<AlertRequest, 'dynamic'> {
   yesText?: string
   noText?: string
   yes2Text?: string
@@ -52,7 +43,6 @@ interface InputRequest {
 declare module '../events' {
   interface Events {
     'alert': AlertRequest
-    'error': ErrorRequest
     'confirm': ConfirmRequest
     'confirm-delete': DeleteRequest
     'simple-input': InputRequest
@@ -60,10 +50,8 @@ declare module '../events' {
   }
 }
 
-export interface Popup {
+export interface Popup extends AlertRequest {
   caption: string
-  msg?: string
-  dynamic?: Component
   /** Shows a text field. */
   asksInput?: boolean
   /** The last button is the main one, with the safe answer. */
@@ -96,8 +84,8 @@ export function endPopup(act?: () => void) {
 }
 
 /** Shows a message. Resolves when it is closed. */
-export const alert = ({ caption = res('BD'), msg, dynamic }: AlertRequest = {}) =>
-  new Promise<void>((done) => showPopup({ caption, msg, dynamic, buttons: [{ text: res('QV.OK') }], ended: done }))
+export const alert = ({ caption = res('BD'), msg, dynamic, isFailure }: AlertRequest = {}) =>
+  new Promise<void>((done) => showPopup({ caption, msg, dynamic, isFailure, buttons: [{ text: res('QV.OK') }], ended: done }))
 
 let typedAt = -Infinity
 /** Notes that the user types, or enters a field to type soon. A click on a button ends that: its failure is shown at once. */
@@ -106,9 +94,6 @@ function noteTyping({ type, target }: Event) {
   else if (type === 'click') typedAt = -Infinity
 }
 for (const event of ['input', 'focusin', 'click']) globalThis.addEventListener?.(event, noteTyping, true)
-
-/** The last message about a failure, which the next one replaces. */
-let lastError: Popup | undefined
 
 /** Resolves when the user isn't typing and `isBusy` returns false. */
 async function untilQuiet(isBusy: () => boolean) {
@@ -121,45 +106,20 @@ async function untilQuiet(isBusy: () => boolean) {
  * Resolves when the user is neither typing nor answering a question. Messages that the user doesn't expect wait for this: they take the
  * focus, so that of 1250, only 12 would be in the field, and would replace the question right before "Delete" is pressed.
  */
-export const readyForMessage = () => untilQuiet(() => !!popup.shown && popup.shown !== lastError)
+export const readyForMessage = () => untilQuiet(() => !!popup.shown && !popup.shown.isFailure)
 
 /** The same for a question that no click has caused. It doesn't replace a message about a failure either, whose "Retry" would be lost. */
 export const readyForQuestion = () => untilQuiet(() => !!popup.shown)
 
-interface Failure { text: string, dynamic?: Component, onRetry?: () => void, onGiveUp?: () => void }
-/** Failures that wait for readyForMessage(). They become one message, whose "Retry" repeats everything. */
-const failures: Failure[] = []
-/** The failures of the open message. If another failure replaces it, the new message also offers to repeat these. */
-let unanswered: Failure[] = []
-
-/** Shows why something failed. Nothing is shown for status 401, because `http` then asks the user to sign in. */
-export function error({ res: failure, msg, ...actions }: ErrorRequest = {}) {
-  if ((failure as { status?: number } | undefined)?.status === 401) return actions.onGiveUp?.()
-  failures.push({ text: msg ?? (failure ? getMessageFromRes(failure) : res('ERROR.CAPTION')), ...actions })
-  readyForMessage().then(showFailures)
-}
-
-async function showFailures() {
-  if (!failures.length) return
-  const shown = unanswered = [...unanswered.filter(({ onRetry }) => onRetry), ...failures.splice(0)]
-  const message = { caption: res('ERROR.CAPTION'), msg: [...new Set(shown.map(({ text }) => text))].join('<br><br>') }
-  const answer = shown.some(({ onRetry }) => onRetry)
-    ? confirm({ ...message, yesText: 'BD.RETRY', noText: 'QV.CANCEL', yes: () => { for (const retry of new Set(shown.map(({ onRetry }) => onRetry))) retry?.() } })
-    : alert({ ...message, dynamic: shown.find(({ dynamic }) => dynamic)?.dynamic })
-  lastError = popup.shown
-  const isRetried = await answer
-  if (unanswered === shown) unanswered = []
-  for (const failure of shown) if (!unanswered.includes(failure) && !(isRetried && failure.onRetry)) failure.onGiveUp?.()
-}
-
 /** Asks a question and resolves with true for "yes". The main button is "no", the safe answer; closing the question also means "no". */
 export function confirm(request: ConfirmRequest = {}) {
-  const { caption = '', msg, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, yesIsSafe } = request
+  const { caption = '', msg, isFailure, yesText = 'QV.YES', noText = 'QV.NO', yes2Text, yes, no, yes2, danger, yesIsSafe } = request
   return new Promise<boolean>((answer) => {
     const answers = [{ text: textOr(yesText), act() { answer(true); yes?.() }, danger }, { text: textOr(noText), act: no }]
     showPopup({
       caption,
       msg,
+      isFailure,
       buttons: [...yes2Text ? [{ text: textOr(yes2Text), act: yes2 }] : [], ...yesIsSafe ? answers.reverse() : answers],
       close: no,
       ended: () => answer(false),
@@ -188,13 +148,9 @@ export const simpleInput = ({ caption = '', msg }: InputRequest = {}) => new Pro
 }))
 
 on('alert', alert)
-on('error', error)
 on('confirm', confirm)
 on('confirm-delete', confirmDelete)
 on('simple-input', simpleInput)
-on('forbidden', () => {
-  alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG') })
-  // If the refused request has a message of its own, such as "You no longer work for this business.", only that one stays.
-  lastError = popup.shown
-})
+// If the refused request has a message of its own, such as "You no longer work for this business.", only that one stays.
+on('forbidden', () => alert({ caption: res('ALERT.FORBIDDEN'), msg: res('ALERT.FORBIDDENMSG'), isFailure: true }))
 on('close-all', () => endPopup())

@@ -1,5 +1,5 @@
 import { h } from 'vue'
-import { error } from './messages'
+import { error } from './errors'
 import { nativeBridge } from '../device/nativeBridge'
 import { res } from '../texts/texts'
 
