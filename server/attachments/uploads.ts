@@ -13,7 +13,7 @@ import { readShot } from './pictures'
 import { kindOf, newKey } from './uploadStore'
 
 interface Entry { id: number, fileName: string, ext: string }
-interface Arrival { file: number, fileName: string, ext: string, takenOn?: Date, latitude?: number, longitude?: number }
+interface Arrival { file: number, fileName: string, ext: string, rotation?: number, takenOn?: Date, latitude?: number, longitude?: number }
 
 /** Adds the routes that receive pictures and files, change their comments and delete them. */
 export function uploads({ route, db, tables, uploads, settings }: Server) {
@@ -70,11 +70,11 @@ export function uploads({ route, db, tables, uploads, settings }: Server) {
       // All uploads for one question of a form are a group, which has the id of the first upload.
       const isGrouped = ['form', 'template'].includes(type)
       const ref = isGrouped ? (parentId && refId) || entries[0].id : undefined
-      arrivals.forEach(({ file, fileName, ext, takenOn, latitude, longitude }, i) => db.run(sql`
-        insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, createdOn, takenOn, latitude, longitude,
-          uploadKey)
+      arrivals.forEach(({ file, fileName, ext, rotation = 0, takenOn, latitude, longitude }, i) => db.run(sql`
+        insert into upload (id, workspace, user, kind, type, record, ref, file, fileName, ext, comment, rotation,
+          createdOn, takenOn, latitude, longitude, uploadKey)
         values (${entries[i].id}, ${workspace}, ${caller.user}, ${kindOf(type)}, ${type}, ${record}, ${ref}, ${file}, ${fileName}, ${ext}, ${comment},
-          ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
+          ${rotation}, ${new Date()}, ${takenOn}, ${latitude}, ${longitude}, ${uploadKey})`))
       if (record) uploads.holderOf(type).added?.(ctx, record)
       return { ...answer(entries), ...about }
     }
@@ -84,7 +84,7 @@ export function uploads({ route, db, tables, uploads, settings }: Server) {
   /** Uses the file of an existing upload for another record. */
   function link({ body }: MemberContext, id: string) {
     const source = db.get<Arrival>(sql`
-      select file, fileName, ext, takenOn, latitude, longitude from upload where id = ${id} and file is not null`)
+      select file, fileName, ext, rotation, takenOn, latitude, longitude from upload where id = ${id} and file is not null`)
     if (!source) throw notFound()
     return { arrivals: [source], about: {}, ...check(remark, body) }
   }
