@@ -54,9 +54,7 @@ test('a client is created on a phone, gets a contact, a property and a note, and
   await dialog('Select Client').getByRole('button', { name: 'Harbour' }).click()
   await press('Merge')
 
-  // After the merge, the client and her contact are both contacts of the other client.
-  await page.getByText('Not Found').waitFor()
-  await page.getByPlaceholder('Search Clients...').fill('')
+  // After the merge, the client and her contact are both contacts of the other client, who is found by her phone number, too.
   await row('Harbour').click()
   await page.getByText('under the mat').waitFor()
   await press('Other Contacts')
@@ -65,7 +63,7 @@ test('a client is created on a phone, gets a contact, a property and a note, and
   await press('More')
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await press('Delete')
-  await page.getByText('Empty').waitFor()
+  await page.getByText('Not Found').waitFor()
   expect(await page.getByRole('link', { name: /Amara|Harbour/ }).count()).toBe(0)
 })
 

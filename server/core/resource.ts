@@ -212,6 +212,7 @@ export function resource<Fields extends v.ObjectEntries>(core: ServerCore, name:
 
   const kept = {
     visible: access.visible,
+    listed: access.listed,
     ...recordLists<Whole>({ ...access, db, table, columns, hasDrafts: !!drafts, recordsOf }),
 
     /** Returns a record with the fields that the caller may see. */

@@ -87,7 +87,7 @@ export function documentStore(core: ServerCore, clients: Clients) {
   const documents = resource(core, 'project', {
     record: storedRecord,
     right: { column: 'typeId', sections: projectSections },
-    columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'clientId', 'dueOn', 'name'], assigned: true,
+    columns: ['typeId', 'status', 'isTemplate', 'replacedBy', 'parentProjectId', 'clientId', 'propertyId', 'dueOn', 'name'], assigned: true,
     search: ['name', 'customType'], newestFirst: true,
     computed: [...serverFields, 'replacedBy', 'dueDays', 'dueOn', 'formerStatus', 'beside', 'isRegiven'],
     shared: {
