@@ -39,6 +39,15 @@ export function refuseSameWork(db: Database, jobs: ChosenJob[], key: 'sameWork' 
   if (doubled.length) throw new HttpError(400, key, jobs.filter(({ id }) => doubled.includes(id)).map(({ name }) => name).join(', '))
 }
 
+/**
+ * Adds the address of its property to the name of a job. Without it, the client could not tell the same work in several buildings apart.
+ * `id`: the estimate or invoice that gets the lines of the job. If it is for the same property, it already has this address.
+ */
+export function withAddress({ clients, documents }: Server, id: number, job: ChosenJob): ChosenJob {
+  const property = job.propertyId === documents.get(id)!.propertyId ? undefined : clients.get(job.propertyId)
+  return { ...job, name: [job.name, property?.addressLine1].filter(Boolean).join(', ') }
+}
+
 /** The lines for a job in an estimate or invoice. `isSection`: they get a section with the name of the job. */
 interface JobLines { job: ChosenJob, lines: ShoppingItem[], isSection: boolean }
 

@@ -8,7 +8,7 @@ import { noteSource } from '../documents/madeFrom'
 import { makeDocument, startOf } from '../documents/newDocument'
 import { DocumentEvent } from '../history/eventLog'
 import { agreedLines, agreedSum, commonTax } from './agreedLines'
-import { addJobLines, chosenJobs, reference, refuseSameWork } from './chosenJobs'
+import { addJobLines, chosenJobs, reference, refuseSameWork, withAddress } from './chosenJobs'
 
 /** `includeItems`: the estimate gets all lines of the jobs, not only a sum for each job. */
 const estimateOptions = v.object({
@@ -25,7 +25,8 @@ export function estimateMaker(server: Server) {
     refuseSameWork(db, jobs, 'sameWorkOffered')
     const tax = commonTax(jobs, startOf(server, ctx.caller).tax)
     const id = makeDocument(server, ctx, { ...fields, typeId: ProjectType.Estimate, currency: jobs.at(0)?.currency, tax })
-    addJobLines(server, id, jobs.map((job) => {
+    addJobLines(server, id, jobs.map((chosen) => {
+      const job = withAddress(server, id, chosen)
       const lines = (includeItems ? agreedLines : agreedSum)(job, job.items, tax, jobs.length === 1)
       // An estimate for a job that was already billed offers to do the work again, as new work.
       const isNew = isBilled(db, job.id)

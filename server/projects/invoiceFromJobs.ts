@@ -15,7 +15,7 @@ import { billWhole } from '../documents/work'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { agreedLines, commonTax, withoutMargin } from './agreedLines'
 import { hasEntries } from './billEntries'
-import { addJobLines, type ChosenJob } from './chosenJobs'
+import { addJobLines, withAddress, type ChosenJob } from './chosenJobs'
 import type { InvoiceOptions } from './invoiceMaker'
 
 /** The jobs that an invoice bills. */
@@ -81,10 +81,14 @@ export function addJobs(server: Server, ctx: MemberContext, id: number, options:
   const formerEstimates = estimatesOf(db, id)
   addJobLines(server, id, jobs.map((job) => {
     // The agreed price of a line can depend on the other lines, so billed lines are removed afterwards.
-    const agreed = keepsSections(billing) ? job.items : agreedLines(job, job.items, tax, job === onlyJob)
+    const named = withAddress(server, id, job)
+    const agreed = keepsSections(billing) ? job.items : agreedLines(named, job.items, tax, job === onlyJob)
     const lines = agreed.filter((line) => !billed.includes(Number(line.id)))
     const estimates = paidEstimates(db, job)
-    return { job, lines: lines.map((line) => ({ ...line, entries: [...line.entries ?? [], ...estimates] })), isSection: job !== openedJob }
+    return {
+      job: named, isSection: job !== openedJob,
+      lines: lines.map((line) => ({ ...line, entries: [...line.entries ?? [], ...estimates] })),
+    }
   }))
   for (const job of jobs) {
     if (job === openedJob) billWhole(db, id, job.id)
