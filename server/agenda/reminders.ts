@@ -58,7 +58,7 @@ function remind(server: Server, id: number, now: string) {
   }
 }
 
-function write(server: Server, { id, clientId, startDate, userId, site }: NonNullable<ReturnType<Server['agenda']['get']>>) {
+function write(server: Server, { id, clientId, propertyId, startDate, userId, site }: NonNullable<ReturnType<Server['agenda']['get']>>) {
   const { db, agenda, clients, settings } = server
   const client = clients.get(clientId)
   // Users without an account send no reminders: anybody could create any number of them to send spam.
@@ -69,9 +69,12 @@ function write(server: Server, { id, clientId, startDate, userId, site }: NonNul
   const language = settingsOf(db, owner).lang ?? 'en'
   // The answers of clients go to the sender, so that can't be a member who has left.
   const sender = { workspace, user: isMember(db, workspace, userId) ? userId : owner }
+  // Clients with several properties need to know which one is meant.
+  const property = clients.get(propertyId)
+  const place = [property?.addressLine1, property?.city].filter(Boolean).join(', ')
   const words: Record<string, string> = {
     CLIENT_NAME: client.name ?? '', BUSINESS_NAME: senderName(db, sender),
-    DATE: dateInWords(startDate!, language, businessZone(db, workspace)),
+    DATE: dateInWords(startDate!, language, businessZone(db, workspace)) + (place && ` (${place})`),
   }
   const fill = (key: TextKey) => translate(language, key).replace(/\[(\w+)\]/g, (_, word) => words[word].replace(/\s+/g, ' '))
   const [subject, body] = [fill('appointmentSubject'), fill('appointmentBody')]
