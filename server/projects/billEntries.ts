@@ -2,8 +2,8 @@ import * as v from 'valibot'
 import { toAmount, toCents } from '../../model/cents'
 import { clockDate, type DateLike } from '../../model/dates/dates'
 import { formatDate } from '../../model/dates/dateText'
+import type { Project } from '../../model/documents/project'
 import type { ShoppingItem } from '../../model/documents/shoppingItem'
-import type { Tax } from '../../model/documents/tax'
 import type { Mileage } from '../../model/mileages'
 import { roundMoney } from '../../model/money'
 import { flag, list, optionalNumber, text } from '../../model/record'
@@ -45,11 +45,13 @@ const counted = {
 }
 
 /**
- * Converts the chosen hours, expenses and mileages to lines of an invoice with these taxes. With `excludeInvoiced`, skips those that an
- * invoice already bills. This can be the same invoice: a job that was made from an invoice has the hours of that invoice.
+ * Converts the chosen hours, expenses and mileages to lines of this invoice. With `excludeInvoiced`, skips those that an invoice already
+ * bills. This can be the same invoice: a job that was made from an invoice has the hours of that invoice.
  */
-export function billEntries({ db, items }: Server, ctx: MemberContext, options: EntriesOptions, tax?: Tax | null): ShoppingItem[] {
+export function billEntries(server: Server, ctx: MemberContext, options: EntriesOptions, invoice: Project): ShoppingItem[] {
+  const { db, items, clients, documents } = server
   const { caller, language } = ctx
+  const { tax } = invoice
   const timeZone = businessZone(db, caller.workspace)
   const chosen = chosenEntries(options)
   const dayOf = (date?: DateLike | null) => (date ? formatDate(clockDate(date, timeZone), 'MMM dd, yyyy', language) : '')
@@ -74,11 +76,16 @@ export function billEntries({ db, items }: Server, ctx: MemberContext, options: 
   const logs = taken<WorkLog>('worklog')
   const services = items.labels(caller.workspace, logs.map(({ productMappingId }) => productMappingId))
   const rateOf = billedRate(db, caller.workspace, options.hourlyRate)
+  /** Returns where the work was done, unless the invoice is for this property. */
+  function addressOf({ propertyId, projectId }: WorkLog) {
+    const property = propertyId ?? documents.get(projectId)?.propertyId
+    return property === invoice.propertyId ? undefined : clients.get(property)?.addressLine1
+  }
   const hours = logs.map((log): ShoppingItem => {
     const quantity = log.durationSec! / 3600
     const line = {
       customName: services.get(log.productMappingId!) ?? translate(language, 'labor'), customQuantity: quantity, customPrice: rateOf(log.serviceRate),
-      description: [dayOf(log.startDate), log.comment].filter(Boolean).join(' - '), entries: log.entries,
+      description: [dayOf(log.startDate), addressOf(log), log.comment].filter(Boolean).join(' - '), entries: log.entries,
     }
     return options.hideHourlyRate
       ? { ...line, customQuantity: 1, customPrice: amountOf(line) }

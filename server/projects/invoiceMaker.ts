@@ -43,7 +43,7 @@ export function invoiceMaker(server: Server) {
     addJobs(server, ctx, id, options, billing)
 
     // Comes after addJobs(), so that hours which a job contains aren't billed twice.
-    const entries = billEntries(server, ctx, options, documents.get(id)!.tax)
+    const entries = billEntries(server, ctx, options, documents.get(id)!)
     // This error also undoes the new invoice.
     if ((chosen.length || hasEntries(options)) && !jobs.length && !entries.length) throw new HttpError(400, 'invoicedAlready')
     addOutsideSections(server, id, entries)
