@@ -19,7 +19,8 @@ interface Change { ctx: RequestContext, old: StoredDocument, next: Project }
 const { Accepted, Declined, Deleted } = ProjectStatus
 
 /** Returns the error for a page that shows an outdated state of the document. */
-export const outdated = (key: 'documentSent' | 'documentReplaced' | 'statusChanged') => new HttpError(400, key, undefined, { code: 'document_sent' })
+export const outdated = (key: 'documentSent' | 'documentReplaced' | 'statusChanged' | 'signedAlready') =>
+  new HttpError(400, key, undefined, { code: 'document_sent' })
 
 /** Tells whether the lines and the content of a document can't be changed any more. Editing it then creates the next version. */
 export const isLocked = ({ isFrozen, replacedBy, status }: Project & { replacedBy?: number | null }) =>
