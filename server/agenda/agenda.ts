@@ -24,14 +24,14 @@ const maxInFocus = 20
 
 /** Adds the routes for appointments, and today's appointments to the attention list. */
 export function agenda({ route, db, agenda, attention }: Server) {
-  /** Returns the members whose calendars are shown, with their color and the last known position of their phone. */
+  /** Returns the members whose calendars are shown, with their color and the last position of their phone while they worked here. */
   function usersOf({ caller }: MemberContext, whose: Shown): AgendaUser[] {
     const shown = shownMembers(db, caller, whose)
     return membersOf(db, colleaguesIn(db, caller.workspace), () => false).flatMap(({ userId: id, userName, color }) => {
       const userId = Number(id)
       if (!shown.includes(userId)) return []
       const last = db.get<{ latitude: number, longitude: number, endOn: number }>(sql`
-        select latitude, longitude, endOn from movement where user = ${userId} order by startOn desc limit 1`)
+        select latitude, longitude, endOn from movement where user = ${userId} and workspace = ${caller.workspace} order by startOn desc limit 1`)
       return [{
         userId, userName, color,
         ...last && { latitude: last.latitude, longitude: last.longitude, lastLocDateTime: new Date(last.endOn).toISOString() },
