@@ -1,4 +1,5 @@
 import { authPersistence } from '../core/device/authPersistence'
+import { perBusiness } from '../core/http/pageBusiness'
 import { findText, res } from '../core/texts/texts'
 
 /** The kinds of messages to a client. Their texts are EMAIL.<KIND>.SUBJECT, .BODY and .URLLABEL. */
@@ -6,6 +7,10 @@ export type MessageKind =
   'estimate' | 'invoice' | 'project' | 'quaform' | 'receipt' | 'refund' | 'reminder' | 'client' | 'schedule' | 'scheduleconf' | 'appointment'
 
 interface EmailTemplate { subject: string, body: string, urlLabel: string }
+
+/** The text names the business, so each has its own. Older versions have stored one text, which counts until a business gets its own. */
+const keyOf = (kind: MessageKind) => perBusiness(`EmailBody-v2-${kind}`)
+const savedBody = (kind: MessageKind): string | null => authPersistence.getValue(keyOf(kind)) ?? authPersistence.getEmailBodyV2(kind)
 
 /**
  * Returns the texts for a kind of message; a body saved by the user takes precedence. The receipt for a payment on an estimate links to the
@@ -21,9 +26,9 @@ export function getDefaultEmailTemplate(kind: MessageKind, { isOnEstimate = fals
   }
   return {
     subject: text('SUBJECT'),
-    body: authPersistence.getEmailBodyV2(kind) || (isOnEstimate && text('ESTIMATEBODY')) || (!isPayable && text('SEEBODY')) || text('BODY'),
+    body: savedBody(kind) || (isOnEstimate && text('ESTIMATEBODY')) || (!isPayable && text('SEEBODY')) || text('BODY'),
     urlLabel: isOnEstimate ? res('EMAIL.ESTIMATE.URLLABEL') : text('URLLABEL'),
   }
 }
 
-export const setDefaultEmailTemplate = (kind: MessageKind, { body }: Pick<EmailTemplate, 'body'>) => authPersistence.setEmailBodyV2(kind, body)
+export const setDefaultEmailTemplate = (kind: MessageKind, { body }: Pick<EmailTemplate, 'body'>) => authPersistence.setValue(keyOf(kind), body)

@@ -1,4 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { authPersistence } from '../core/device/authPersistence'
+import { switchBusiness } from '../core/http/pageBusiness'
+import { getDefaultEmailTemplate, setDefaultEmailTemplate } from './emailTemplate'
 import { fillText, messageKind } from './messageText'
 import type { ShareOptions } from './shareOptions'
 
@@ -28,4 +31,15 @@ test('placeholders are replaced by names, amounts and dates, without interpretin
   const visit = { startDate: '2026-03-10T14:00:00Z', endDate: 0 }
   expect(fillText('[DATE]', { business: { timeZone: 'America/Chicago' }, appointment: visit })).toBe('Mar 10, 2026 9:00 AM')
   expect(fillText('[CLIENT_NAME]|[PAYMENT_TYPE]|[DATE]', {}, 'Ann & Bob')).toBe('Ann & Bob|BD.UNKNOWN|')
+})
+
+test('a mail text is only used for the business for which it was written', () => {
+  authPersistence.setEmailBodyV2('estimate', 'Stored by an older version')
+  const bodyIn = (business: number) => {
+    switchBusiness(business)
+    return getDefaultEmailTemplate('estimate').body
+  }
+  expect(bodyIn(1)).toBe('Stored by an older version')
+  setDefaultEmailTemplate('estimate', { body: 'Regards, Kilbride Roofs' })
+  expect([bodyIn(2), bodyIn(1)]).toEqual(['Stored by an older version', 'Regards, Kilbride Roofs'])
 })
