@@ -58,9 +58,12 @@ export function ownWorkspaceOf(db: Database, user: number) {
   return isOwner(db, workspace, user) ? workspace : ownWorkspace(db, user) ?? addOwnWorkspace(db, user)
 }
 
-/** Switches a user who has left a business to their own workspace. */
+/** Switches a user who has left a business to their own one, else to another employer, else to the workspace without a business. */
 const goHome = (db: Database, user: number) => db.transaction(() => {
-  db.run(sql`update user set workspace = ${ownWorkspaceOf(db, user)} where id = ${user}`)
+  const next = db.get<{ workspace: number }>(sql`
+    select workspace from member join workspace on workspace.id = workspace where user = ${user} and business is not null
+    order by role = ${TeamRole.Owner} desc, member.id`)?.workspace
+  db.run(sql`update user set workspace = ${next ?? ownWorkspaceOf(db, user)} where id = ${user}`)
 })
 
 export const bearerOf = (headers: IncomingHttpHeaders) => /^Bearer (.+)/.exec(headers.authorization ?? '')?.[1]
