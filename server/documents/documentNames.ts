@@ -18,13 +18,23 @@ export function isNameTaken(db: Database, workspace: number, { typeId, name }: P
     and id <> ${except}`)
 }
 
-/** Returns the number of a new estimate or invoice: `wanted` if it is free, otherwise the next one. Other documents keep their name. */
+/**
+ * Returns the number of a new estimate or invoice: `wanted` if it is free, otherwise the next one in the style of the newest, such as
+ * "2026-0016" after "2026-0015". Other documents keep their name.
+ */
 export function freeName(db: Database, workspace: number, typeId: ProjectType, wanted?: string | null) {
   const types = sequenceOf(typeId)
   if (!types || (wanted && !isNameTaken(db, workspace, { typeId, name: wanted }))) return wanted
-  const { last } = db.get<{ last: number | null }>(sql`select max(cast(name as integer)) as last from project
-    where workspace = ${workspace} and ${isOneOf(types)} and name not glob '*[^0-9]*' and length(name) < 10`)!
-  return String((last ?? 0) + 1)
+  const all = sql`from project where workspace = ${workspace} and ${isOneOf(types)}`
+  // With a blank, such as "Roof 2", it is a name.
+  const newest = db.get<{ name: string }>(sql`
+    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' order by id desc limit 1`)?.name ?? '0'
+  const [digits] = /\d{1,9}$/.exec(newest)!
+  const prefix = newest.slice(0, -digits.length)
+  const rest = sql`substr(name, length(${prefix}) + 1)`
+  const { last } = db.get<{ last: number }>(sql`
+    select max(cast(${rest} as integer)) as last ${all} and instr(name, ${prefix}) = 1 and ${rest} not glob '*[^0-9]*' and length(${rest}) < 10`)!
+  return prefix + String((last ?? 0) + 1).padStart(digits.length, '0')
 }
 
 /**

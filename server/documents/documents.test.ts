@@ -114,7 +114,7 @@ test('an estimate stays in its project when a member edits it who may not see pr
   expect(await read(id)).toMatchObject({ isFrozen: false, parentProjectId })
 })
 
-test('document numbers are unique; an estimate and the invoice made from it name each other in their histories', async () => {
+test('document numbers are unique and continue those of the user; an estimate and the invoice made from it name each other in their histories', async () => {
   const { ann, create, read, events } = await contractor()
   const first = await create({ name: '2030', items: lines })
   expect([(await create()).name, (await create(first, '?copy=true')).name]).toEqual(['2031', '2032'])
@@ -129,6 +129,10 @@ test('document numbers are unique; an estimate and the invoice made from it name
   expect((await create({ ...await read(3), typeId: ProjectType.Invoice }, '?isFirst=true')).id).toBe(invoice.id)
   expect((await read(3)).status).toBe(ProjectStatus.Invoiced)
   expect((await ann.api('GET invoices')).data.all.items).toMatchObject([{ id: invoice.id, invoice: { dueDays: 30 } }])
+
+  const names: string[] = []
+  for (const name of ['F2026-0099', undefined, 'Roof 2', undefined]) names.push((await create({ name })).name)
+  expect(names).toEqual(['F2026-0099', 'F2026-0100', 'Roof 2', 'F2026-0101'])
 })
 
 test('the history shows to whom a job was assigned and to which project it was moved', async () => {
