@@ -1,0 +1,24 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { freshPage } from '../core/pageState'
+import { documentRecords } from './documentRecords'
+import { invoiceService } from './invoiceService'
+import { onlinePayments } from './onlinePayments'
+
+vi.mock('../core/dialogs/errors')
+beforeEach(freshPage)
+
+test('after a lost response, "Pay" repeats the payment, but begins the next one if the page shows the first as paid', async () => {
+  const { records } = documentRecords()
+  records.project = { id: 7, typeId: 1, paidAmount: 0 }
+  const { addPayment } = onlinePayments(records, () => '7')
+  const request = vi.spyOn(invoiceService, 'addPayment').mockRejectedValue({ status: 0 })
+  const pay = async () => {
+    await addPayment({ amount: 500 }, 'stripe')
+    return request.mock.lastCall![2]
+  }
+  const keys = [await pay(), await pay()]
+  records.project.paidAmount = 500
+  keys.push(await pay())
+  expect(new Set(keys).size).toBe(2)
+  expect(keys[1]).toBe(keys[0])
+})
