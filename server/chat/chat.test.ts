@@ -97,6 +97,8 @@ test('all members of a business share one channel about a client, with unread me
   await ann.api('POST chat', { msg: 'The ladder is there.', channelId: other.channelId })
   expect([before, await titles()]).toEqual([['ann', 'Client: Feld'], ['Client: Feld', 'Roof']])
   expect(await read(cleo.api, `chatUserId=${ann.info.userId}`)).toMatchObject([{ msg: 'Roof', eventType: 3, eventExtraData: String(other.channelId) }])
+  // The link is no conversation of its own, where an answer would miss the other members.
+  expect((await conversations(cleo.api)).map(({ channelName }) => channelName)).toEqual(['Roof', 'Client: Feld'])
 
   await bob.api(`DELETE conversations/${channelId}`)
   expect([await conversations(bob.api), (await bob.api(`GET chatpoll?channelId=${channelId}`)).status, (await eve.api(`GET chatpoll?channelId=${channelId}`)).status])

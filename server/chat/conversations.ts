@@ -50,12 +50,13 @@ export function conversations(server: Server) {
     return { receiverUserId, createdOn, readOn, errorMsg, msg: summary(content), ...conversation }
   }
 
+  /** Returns the conversations with one other person. Links to new channels don't count: the list has these channels already. */
   function directs(ctx: MemberContext) {
     const who = people(server, ctx)
     const me = ctx.caller.user
     const found = db.all<{ other: number, last: number | null }>(sql`
       select case when user = ${me} then receiver else user end as other, max(id) as last from message
-      where receiver is not null and (user = ${me} or receiver = ${me}) group by other`)
+      where receiver is not null and (user = ${me} or receiver = ${me}) and eventType is not ${ChatUserChannelCreated} group by other`)
     const known = new Set(found.map(({ other }) => other))
     const silent = who.helpers.filter(({ user }) => !known.has(user)).map(({ user }) => ({ other: user, last: null }))
     return [...found, ...silent].map(({ other, last }) =>
