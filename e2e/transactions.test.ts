@@ -74,6 +74,17 @@ test('the photo of a receipt becomes an expense with taxes, account and category
   await page.getByRole('link', { name: 'Adaeze Okafor' }).getByText('Siding').waitFor()
   expect(await ask('GET', `project/${invoice.id}`)).toMatchObject({ paidAmount: 400 })
   expect(await page.getByRole('button', { name: 'Validated, Adaeze Okafor' }).isDisabled()).toBe(true)
+
+  // The bank shows a payment that was already entered by hand.
+  await ask('POST', 'share', { id: invoice.id, action: 4 })
+  await ask('POST', `payment/${invoice.id}`, { amount: 749.75, paymentType: 'check' })
+  const { id } = await ask('POST', 'income', { amount: 749.75, type: 'debit' })
+  await page.goto(`/income/${id}`)
+  await page.getByRole('button', { name: 'Invoice No Invoices' }).click()
+  await page.getByRole('dialog').getByText('Paid').click()
+  await page.getByText('This is $749.75 more than the balance.').waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.getByRole('button', { name: 'Invoice No Invoices' }).waitFor()
 })
 
 test('transactions of a linked bank are imported once, and validated by a tap', async () => {
