@@ -40,6 +40,18 @@ test('the distance of a mileage is the sum of its ticked trips, in its own unit'
   expect(metric.mileage.distance).toBe(19.9)
 })
 
+test('a new mileage has the date of its last trip, unless the user picks another one', async () => {
+  const { mileage, choice, items } = await start({ date: '2026-04-01T09:00:00Z' })
+  items[2].dateTime = '2026-03-31T22:00:00Z'
+  choice.tick(items[0], true)
+  expect(mileage.date).toBe('2026-03-02T08:00:00Z')
+  choice.tickAll()
+  expect(mileage.date).toBe('2026-03-31T22:00:00Z')
+  mileage.date = '2026-03-15T12:00:00Z'
+  choice.tick(items[2], false)
+  expect(mileage.date).toBe('2026-03-15T12:00:00Z')
+})
+
 test.each([
   ['their distance is subtracted', 17.4, undefined, 0],
   ['an added distance stays', 20.7, undefined, 3.3],

@@ -23,10 +23,14 @@ export function tripChoice(mileage: Mileage) {
   let isTyped = false
   /** The distance added by the calculator. No device has recorded it, so ticking trips must not remove it. */
   let added = 0
+  /** A mileage gets the date of its last trip, so that it counts for the right month. A date that the user picks in the form stays. */
+  let proposedDate = mileage.locations?.length ? undefined : mileage.date
   function choose(ids: number[]) {
     mileage.locations = ids.map((stopLocationId) => ({ stopLocationId }))
     mileage.distance = roundTo(ofTrips() + added, 1)
     isTyped = false
+    const last = trips().filter(isTicked).map(({ dateTime }) => dateTime).sort().at(-1)
+    if (last && mileage.date === proposedDate) proposedDate = mileage.date = last
   }
   const tick = ({ id }: LocationEntry, on: boolean) => choose([...tickedIds().filter((other) => other !== id), ...on ? [id] : []])
 
