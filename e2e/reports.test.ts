@@ -30,10 +30,11 @@ test('a report adds up its period, opens the record behind a line, and is export
   await page.getByRole('button', { name: 'All Clients' }).click()
   await page.getByRole('dialog').getByText('Adaeze').click()
   await page.getByRole('button', { name: 'Adaeze', exact: true }).waitFor()
-  // The open expenses of the client are selected.
+  // The open expenses of the client are selected, with the work for which they were made.
   await page.getByRole('tab', { name: 'Client' }).click()
   await page.getByRole('button', { name: 'Invoice Expenses' }).click()
   await page.getByRole('dialog').getByText('$521.30').waitFor()
+  await page.getByRole('dialog').getByText('Deck').first().waitFor()
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click()
   await page.getByRole('tab', { name: 'Income' }).click()
   await page.getByText('Report of all the incomes.').waitFor()

@@ -23,6 +23,8 @@ export interface InvoiceEntry {
   description?: string | null
   owner?: string | null
   clientName?: string | null
+  /** The job or project of hours, an expense or a mileage. */
+  projectName?: string | null
   cost?: number | null
   /** For hours. Jobs have the duration of their appointment here. */
   durationSec?: number | null
