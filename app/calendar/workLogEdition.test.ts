@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { authPersistence } from '../core/device/authPersistence'
+import * as errors from '../core/dialogs/errors'
 import { on } from '../core/events'
 import { http } from '../core/http/http'
 import { useAttention } from '../focus/attention'
@@ -38,4 +39,16 @@ test('pausing a timer on an outdated page changes neither finished hours nor an 
     await editWorkLog(log, { pauseResume: true })
     expect(update.mock.lastCall![0]).toMatchObject(there)
   }
+})
+
+test('a pause without a connection begins at the click, also if it is saved later', async () => {
+  vi.useFakeTimers({ now: new Date('2026-10-15T10:00:00Z'), toFake: ['Date'] })
+  const showError = vi.spyOn(errors, 'showError').mockImplementation(() => {})
+  const log = { id: 6, startDate: '2026-10-15T08:00:00Z' }
+  vi.spyOn(timesheetService, 'getWorkLog').mockRejectedValueOnce({ status: -1 }).mockResolvedValue([log])
+  const update = vi.spyOn(timesheetService, 'updateWorkLog').mockImplementation(async (sent) => sent)
+  await editWorkLog(log, { pauseResume: true })
+  vi.setSystemTime(new Date('2026-10-15T10:30:00Z'))
+  showError.mock.lastCall![1]!.retry!()
+  await vi.waitFor(() => expect(update.mock.lastCall![0]).toMatchObject({ lastPauseDate: '2026-10-15T10:00:00.000Z' }))
 })

@@ -63,16 +63,14 @@ export async function refreshTimer<T extends WorkLog>(log: T, known: WorkLog, ch
 /** Opens hours in the popup or, with `pauseResume`, pauses or resumes their timer. */
 export async function editWorkLog(item: WorkLog, { pauseResume = false } = {}, options?: Options) {
   if (!pauseResume) return workLogEdition(item, options)
-  const log = deepClone(item)
-  try {
-    await underWait(async () => {
-      await refreshTimer(log, item, isPaused(item) ? resume : pause)
-      await timesheetService.updateWorkLog(log, item)
-    })
-  } catch (failure) {
-    return showError(failure)
-  }
-  changed()
+  // The time of the click counts, also if it can only be saved later, such as without a connection.
+  const clickedOn = new Date()
+  const store = (): Promise<void> => underWait(async () => {
+    const log = deepClone(item)
+    await refreshTimer(log, item, (timer) => { (isPaused(item) ? resume : pause)(timer, clickedOn) })
+    await timesheetService.updateWorkLog(log, item)
+  }).then(changed, (failure) => { showError(failure, { retry: store }) })
+  await store()
 }
 
 /** Opens the timer that the attention list names. */
