@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, joinTeam, member, newAccount, openIn, phone } from './browser'
+import { asker, desk, joinTeam, member, newAccount, openIn, person, phone, tokensOf } from './browser'
 
 test('a member is invited, a job is assigned to a team of two, and one of them does it with limited rights', async () => {
   const email = await newAccount('priya')
@@ -33,7 +33,8 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   await page.getByText('Users: 2').waitFor()
 
   const client = await ask('POST', 'client', { name: 'Hintonburg Housing', tel1: '613 555-0118', addressLine1: '77 Armstrong Street' })
-  const job = await ask('POST', 'project', { typeId: 2, name: 'Replace exhaust fan', clientId: client.id })
+  const items = [{ customName: 'Fan', customQuantity: 1, customPrice: 120 }]
+  const job = await ask('POST', 'project', { typeId: 2, name: 'Replace exhaust fan', clientId: client.id, items })
   await page.goto(`/job/${job.id}`)
   await page.getByRole('button', { name: /^Assignee/ }).click()
   await dialog.getByRole('checkbox', { name: 'Roof crew' }).check()
@@ -51,6 +52,11 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   await theirs.getByRole('tab', { name: 'Notes' }).click()
   await theirs.getByText('Select a Client').waitFor()
   await theirs.getByRole('button', { name: 'Close' }).last().click()
+  // The PDF has no column for prices and no total, either. Like the server's printer, this browser only sends who is reading.
+  const { access_token } = await tokensOf(kim)
+  const sheet = await openIn(await person({ extraHTTPHeaders: { Authorization: `Bearer ${access_token}` } }), `/job-preview/${job.id}`)
+  await sheet.getByText('Fan', { exact: true }).waitFor()
+  expect(await sheet.getByText(/Price|Total/).count()).toBe(0)
   await theirs.getByRole('button', { name: 'In Progress' }).click()
   await theirs.getByRole('button', { name: 'Clock-in' }).waitFor()
   await theirs.getByRole('button', { name: 'Done' }).click()
