@@ -5,12 +5,14 @@ import { label, res } from '../core/texts/texts'
 const { AgendaNextTodayEvents, InvoiceOverdue, WorkLogsInProgress } = FocusPriority
 
 /** Returns the first line of an entry: the reason why it is in the list, and its title. */
-export function getTitle({ status, priority, title, date, durationSec }: FocusItem) {
+export function getTitle({ status, priority, title, date, durationSec, lastPauseDate }: FocusItem) {
   if (!status) return title ?? ''
   const reason = `FOCUS.${priority ?? FocusPriority.None}` as const
-  const since = (seconds: number) => `${res(reason)} (${duration(seconds)})`
-  if (priority === WorkLogsInProgress && !title && date) return since(Math.max(0, (Date.now() - new Date(date).getTime()) / 1000))
-  if (priority === InvoiceOverdue && durationSec) return since(durationSec)
+  if (priority === WorkLogsInProgress && !title && date) {
+    const seconds = Math.max(0, (Date.now() - new Date(lastPauseDate ?? date).getTime()) / 1000)
+    return `${res(lastPauseDate ? 'TS.PAUSED' : reason)} (${duration(seconds)})`
+  }
+  if (priority === InvoiceOverdue && durationSec) return `${res(reason)} (${duration(durationSec)})`
   return title ? `${label(reason)} ${title}` : res(reason)
 }
 
