@@ -30,6 +30,12 @@ test('calculates an estimate with markup, discount, two taxes and a line with it
   ])
 })
 
+test('the price of a piece is the typed one, unless the line has a markup', () => {
+  const items = [line(0.25, 65.5), line(0.25, 65.5, { tax: { markup: 10 } }), line(0, 65.5)]
+  of(items)
+  expect(items.map(({ priceWithMarkup }) => priceWithMarkup)).toEqual([65.5, 72.08, 0])
+})
+
 const sent = { appVersion: 1.702 }
 test.each<[string, ShoppingItem[], Tax | undefined, Project | undefined, object]>([
   ['no line', [], { details: [rate('A', 5)] }, sent, { estimatedCostWithTax: 0, projectTaxDetails: [{ ...rate('A', 5), value: 0 }] }],

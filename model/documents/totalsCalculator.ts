@@ -72,6 +72,15 @@ export function roundDownItemPrice({ customQuantity }: ShoppingItem, cents: numb
   return quantity > 0 ? roundCents(quantity * Math.floor(roundCents(cents * 100 / quantity) / 100)) : 0
 }
 
+/**
+ * Returns the price of one piece, in cents. Without a markup it is the typed price, because the amount is rounded: 0.25 hours at 65.50 cost
+ * 16.38, and 16.38 / 0.25 is 65.52.
+ */
+function priceOfPiece({ customPrice, customQuantity }: ShoppingItem, amount: number, markup: number) {
+  if (!customQuantity) return 0
+  return markup ? roundCents(amount / customQuantity) : toCents(customPrice)
+}
+
 const spreading: Spreading = {
   amountOf: ({ customPrice, customQuantity }) => roundCents(toCents(customPrice) * (customQuantity ?? 0)),
   roundShare: (line, amount, share) => roundDownItemPrice(line, amount + share) - amount,
@@ -102,7 +111,7 @@ export function applyTaxes(lines: Lines, projectTax: MaybeTax, write: WriteLine 
     }
     write(line, {
       markup: toAmount(markup),
-      priceWithMarkup: hasPrice ? toAmount(customQuantity ? roundCents(marked / customQuantity) : 0) : null,
+      priceWithMarkup: hasPrice ? toAmount(priceOfPiece(line, marked, markup)) : null,
       discount: toAmount(own?.discount ?? 0),
       itemTaxTotal: toAmount(own?.taxes ?? 0),
     })
