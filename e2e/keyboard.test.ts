@@ -123,3 +123,11 @@ test.each([[1280, 800], [844, 390], [640, 400]])('no bar covers the elements rea
     expect(await page.evaluate(() => [...(window as unknown as { covered: Set<string> }).covered]), path).toEqual([])
   }
 })
+
+test('the floating list of actions scrolls on a zoomed page', async () => {
+  const email = await newAccount()
+  const { id } = await (await asker(email))('POST', 'project', { typeId: 2 })
+  const page = await openIn(await member({ viewport: { width: 640, height: 320 } }, { email }), `/job/${id}`)
+  await page.getByRole('button', { name: 'More' }).last().press('Enter')
+  expect((await page.getByRole('menuitem').first().boundingBox())!.y).toBeGreaterThan(0)
+})
