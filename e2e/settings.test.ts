@@ -9,7 +9,10 @@ test('the first business is created in the settings, a second one after a confir
   const describe = async (button: string, name: string) => {
     await page.getByRole('main').getByRole('button', { name: button, exact: true }).click()
     if (button === 'Add') await dialog.filter({ hasText: 'Kilbride & Roy' }).getByRole('button', { name: 'Create' }).click()
-    await dialog.getByLabel('Business Name').fill(name)
+    await dialog.getByRole('button', { name: 'Save' }).click()
+    await dialog.getByRole('button', { name: 'OK' }).press('Enter')
+    // A refused save leads to the wrong field.
+    await page.locator('[aria-invalid=true]:focus').fill(name)
     await dialog.getByRole('button', { name: 'Save' }).click()
     // The dialog for the next step has the focus, so that screen readers announce its title.
     await page.locator('[role=dialog]:focus').waitFor()

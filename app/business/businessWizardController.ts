@@ -131,9 +131,10 @@ export function businessWizardController(options: WizardOptions, close: () => vo
 
   /** Saves the business and returns whether that succeeded. */
   async function storeBusiness() {
-    view.isIncomplete = !canSave.value
-    if (view.isIncomplete) {
-      alert({ caption: res('QV.INFO'), msg: res('QV.SAVEBUSINESSINVALID') })
+    Object.assign(view, { isIncomplete: false, error: '' })
+    if (!canSave.value) {
+      await alert({ caption: res('QV.INFO'), msg: res('QV.SAVEBUSINESSINVALID') })
+      view.isIncomplete = true
       return false
     }
     const { business } = view
@@ -146,7 +147,6 @@ export function businessWizardController(options: WizardOptions, close: () => vo
       view.error = getMessageFromRes(failure)
       return false
     }
-    view.error = ''
     view.isModified = false
     if (isCreated && !counted.hasDescribed) {
       counted.hasDescribed = true
