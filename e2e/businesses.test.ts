@@ -57,6 +57,10 @@ test('a second business is created in the settings and opened, while another tab
   await first.reload()
   await first.getByText('Adaeze Okafor').waitFor()
 
+  // A link that is opened in a new tab stays in the business of its page.
+  const [third] = await Promise.all([context.waitForEvent('page'), first.getByText('Adaeze Okafor').click({ modifiers: ['ControlOrMeta'] })])
+  await third.getByRole('heading', { name: 'Adaeze Okafor' }).waitFor()
+
   // Before the business is switched, the page asks about unsaved text.
   await first.goto('/settings/user')
   await first.getByLabel('First Name').fill('Roy')
