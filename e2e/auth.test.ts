@@ -80,13 +80,14 @@ test('a user who has forgotten the password gets a mail, chooses a new password 
   await headerOf(page).getByText(email).waitFor()
 })
 
-test('a user who isn\'t signed in can do that on the page of a record, and then sees it', async () => {
+test('a user who isn\'t signed in can do that on the page of a record, and then sees it in all tabs', async () => {
   const email = await newAccount('maya')
   const { id } = await (await asker(email))('POST', 'client', { name: 'Adaeze Okafor' })
   const page = await open(`/client/${id}`, phone)
+  const other = await openIn(page.context(), `/client/${id}`)
   await page.getByRole('main').getByRole('button', { name: 'Sign In' }).tap()
   await signIn(page, email)
-  await page.getByRole('heading', { name: 'Adaeze Okafor' }).waitFor()
+  for (const tab of [page, other]) await tab.getByRole('heading', { name: 'Adaeze Okafor' }).waitFor()
 })
 
 test('two users of one browser see no data of each other, in any tab', async () => {

@@ -3,7 +3,7 @@ import { on } from '../core/events'
 import { backHome, navigateTo } from '../core/navigation/navigation'
 import { router } from '../core/navigation/router'
 import { useScreen } from '../core/navigation/screen'
-import { validateLogin } from '../core/user/signedIn'
+import { isSignedIn, validateLogin } from '../core/user/signedIn'
 
 /** Controller of the page "not found". If the address is known, the user can open it again, also after signing in. */
 export function notFoundController() {
@@ -15,6 +15,8 @@ export function notFoundController() {
   if (toast.lostConnection) hideToast()
   console.error(`Unable to load url: ${url}`)
   if (url) on('refresh', retry)
+  // Opens the record again when the user signs in, also in another tab.
+  if (url && !isSignedIn()) on('login-changed', retry)
   const signIn = () => validateLogin(retry, { returnUrl: String(url) })
   return { url, signIn, isBanned: banned === 'true', isForbidden: forbidden === 'true', isDeleted: deleted === 'true', retry }
 }
