@@ -74,7 +74,7 @@ test('drawings on photos of an estimate are made with keys and a finger, and sho
   await expect.poll(isShown).toBe(true)
 })
 
-test('a document that has only a file can get pictures later, and lose the file', async () => {
+test('a document that has only a file can lose it, and get many photos at once', async () => {
   const page = await openIn(await member(), '/estimate')
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   await press('Add images')
@@ -89,5 +89,9 @@ test('a document that has only a file can get pictures later, and lose the file'
   await page.getByRole('menuitem', { name: 'Remove' }).click()
   await page.getByRole('dialog').getByText('plan.pdf').waitFor({ state: 'detached' })
   await press('OK')
-  await page.getByRole('button', { name: 'Add images' }).waitFor()
+  await press('Add images')
+  await press('+ Image')
+  await page.locator('.photos input').setInputFiles(Array.from({ length: 30 }, (_, index) => photo(`${index}.png`)))
+  await press('Add (30)')
+  await expect.poll(() => page.locator('.document .qv-attachment').count()).toBe(30)
 })

@@ -9,8 +9,8 @@ import { uploadService } from './uploadService'
 
 /** What happens with the photos that the user chooses. */
 export type PhotoUse =
-  /** The user selects up to `max` photos. `link` adds them to a record and calls `linked` after each one. */
-  { max: number, link: (imageIds: readonly number[], linked: () => void) => unknown } |
+  /** The user selects several photos. `link` adds them to a record and calls `linked` after each one. */
+  { link: (imageIds: readonly number[], linked: () => void) => unknown } |
   /** The user chooses one photo of the gallery or uploads a new one, several with `multiple`. `upload` tells where they go. */
   { upload: Upload, multiple?: boolean }
 
@@ -19,9 +19,9 @@ export const showPhotoGallery = (use: PhotoUse) => ('upload' in use ? chooseOne(
 
 const shape = () => ({ title: res('BD.GALLERY'), scrollFit: true, extraClasses: 'photo-gallery' })
 
-function chooseSeveral({ max, link }: Extract<PhotoUse, { max: number }>) {
+function chooseSeveral({ link }: Exclude<PhotoUse, { upload: Upload }>) {
   const onAdd = (imageIds: readonly number[]) => link(imageIds, dialog.closeModal)
-  const dialog = showDialog(PhotosDialog, { ...shape(), props: { max, onAdd } })
+  const dialog = showDialog(PhotosDialog, { ...shape(), props: { max: Infinity, onAdd } })
 }
 
 function chooseOne({ upload, multiple }: Extract<PhotoUse, { upload: Upload }>) {
