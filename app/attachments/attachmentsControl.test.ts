@@ -18,26 +18,28 @@ const address = 'https://bildora.example/vostrand/m/v2/upload/photo?convert=1'
 
 beforeEach(() => { vi.clearAllMocks() })
 
-test('a retry sends the same files with the same upload key, then adds them to the list', async () => {
-  const owner = { type: 'form', id: 'a b', refId: 5, images: [] }
+test('many files are sent in several requests; a retry repeats the one that failed, with the same upload key', async () => {
+  const owner = { type: 'form', id: 'a b', refId: 5, images: [] as Attachment[] }
   const added = vi.fn()
   const { files } = attachmentsControl(owner, { added })
-  const chosen = [new File(['1'], 'wall.jpg'), new File(['2'], 'plan.pdf')]
-  const send = vi.spyOn(http, 'send').mockRejectedValueOnce(lost)
+  const many = Array.from({ length: 20 }, () => new File(['0'], 'roof.jpg'))
+  const chosen = [...many, new File(['1'], 'wall.jpg'), new File(['2'], 'plan.pdf')]
+  const send = vi.spyOn(http, 'send').mockResolvedValueOnce({ data: { id: 9 } } as ApiResponse).mockRejectedValueOnce(lost)
   await sendFiles(chosen, files)
-  expect([owner.images, isWaiting()]).toEqual([[], false])
+  expect([owner.images, isWaiting()]).toMatchObject([[{ imageId: 9 }], false])
 
   const uploads = [{ id: 1, fileName: 'wall.jpg', ext: '.jpg' }, { id: 2, fileName: 'plan.pdf', ext: '.pdf' }]
   send.mockResolvedValueOnce({ data: { ...uploads[0], uploads } } as ApiResponse)
   await retry!()
   const sent = send.mock.calls.map(([request]) => request as Request & { body: FormData })
-  const [{ url, query, body: first }, { query: again, body: second }] = sent
+  const [{ query: former }, { url, query, body: first }, { query: again, body: second }] = sent
+  expect(query).not.toEqual(former)
   expect([url, query]).toEqual(['upload/form', { parentId: 'a b', refId: '5', convert: '0', uploadKey: expect.any(String) }])
   expect(again).toEqual(query)
   expect([...second]).toEqual([...first])
   expect([...first.keys()]).toEqual(['comment', 'file[0]', 'file[1]'])
-  expect(owner.images).toMatchObject([{ imageId: 1, projectId: 'a b', refId: 5, type: 'form' }, { imageId: 2, ext: '.pdf' }])
-  expect(added.mock.calls).toEqual([[1]])
+  expect(owner.images.slice(1)).toMatchObject([{ imageId: 1, projectId: 'a b', refId: 5, type: 'form' }, { imageId: 2, ext: '.pdf' }])
+  expect(added.mock.calls).toEqual([[9], [1]])
 })
 
 test('photos of the gallery are added one by one; a retry continues with the photo that failed', async () => {

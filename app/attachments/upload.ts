@@ -18,22 +18,32 @@ export interface Upload {
   url: () => string | undefined | Promise<string | undefined>
   /** Form fields that are sent with the files. */
   data?: Record<string, string>
+  /** Called after each request. Many files need several requests. */
   done: (result: UploadResult) => void
 }
 
-/** Uploads the chosen files. Shows an error if that fails, and offers to send the same files again. */
-export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey()) {
+/** How many files are sent in one request. After a lost connection, only these have to be sent again. */
+const groupSize = 20
+
+/**
+ * Uploads the chosen files, one group after another. If a request fails, shows the error, and a retry begins with the files of this one.
+ * `total` is the number of all chosen files, for the progress.
+ */
+export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey(), total = files.length): Promise<void> {
   if (!files.length) return
   const release = holdPage()
+  const file = files.slice(0, groupSize)
+  const progress = (part: number) => showProgress((total - files.length + part * file.length) / total)
   try {
     const url = await upload.url()
     if (!url) return release()
-    const request = { url, data: { ...upload.data, file: files }, uploadKey, progress: showProgress }
+    const request = { url, data: { ...upload.data, file }, uploadKey, progress }
     upload.done(await underWait(() => uploadService.getDataUpload(request), { message: res('QV.UPLOADING') }))
     release()
   } catch (failure) {
-    showError(failure, { retry: () => sendFiles(files, upload, uploadKey).then(release), giveUp: release })
+    return showError(failure, { retry: () => sendFiles(files, upload, uploadKey, total).then(release), giveUp: release })
   }
+  return sendFiles(files.slice(groupSize), upload, undefined, total)
 }
 
 function showProgress(part: number) {

@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import type { Attachment } from '../../model/attachment'
 import { uploadService, type UploadResult } from '../attachments/uploadService'
-import { askDialog } from '../core/dialogs/dialogs'
+import { showDialog } from '../core/dialogs/dialogs'
 import { showError } from '../core/dialogs/errors'
 import { readyForMessage } from '../core/dialogs/messages'
 import { underWait } from '../core/dialogs/waits'
@@ -60,10 +60,11 @@ export function composedMessage(place: () => object, post: Post, addPeople?: () 
     async attach() {
       try {
         const group = message.uploadGroupId ?? (await underWait(uploadService.createUploadGroup)).id
-        const result = await askDialog<UploadResult>(AttachmentChooser, { title: res('QV.SELECT'), popupStyle: true, props: { group, addPeople } })
-        if (!result) return
-        const added = (result.uploads ?? [result]).map(({ id: imageId, fileName, ext }) => ({ imageId, fileName, ext, type: 'chat' }))
-        change({ uploadGroupId: group, images: [...message.images, ...added] })
+        const added = (result: UploadResult) => {
+          const images = (result.uploads ?? [result]).map(({ id: imageId, fileName, ext }) => ({ imageId, fileName, ext, type: 'chat' }))
+          change({ uploadGroupId: group, images: [...message.images, ...images] })
+        }
+        showDialog(AttachmentChooser, { title: res('QV.SELECT'), popupStyle: true, props: { group, added, addPeople } })
       } catch (failure) {
         showError(failure, { retry: message.attach })
       }
