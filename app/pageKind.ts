@@ -14,6 +14,7 @@ export function setPageKind(address: string) {
   const silent = new URLSearchParams(address.split('?')[1]).get('silent')
   Object.assign(shell, {
     preview,
+    printed,
     fullScreen: preview || printed,
     hideLeftMenu: special || printed,
     hideFocusDropDown: special && !preview,

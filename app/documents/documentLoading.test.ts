@@ -1,5 +1,5 @@
 import { effectScope } from 'vue'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Client } from '../../model/client'
 import type { Project } from '../../model/documents/project'
 import { clientService } from '../client/clientService'
@@ -100,12 +100,20 @@ test('a client who was removed from the document disappears from its page; one w
   expect([records.client, records.property]).toEqual([{ id: 3 }, undefined])
 })
 
-test('a page for clients waits for its pictures only at first, so that clients who come back to it can pay at once', async () => {
+test('a printed page waits as long as its pictures arrive one after another, and not again when it is loaded again', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => { vi.useRealTimers() })
   const wait = imageWaits(true)
-  const project = { ...estimate, images: [{ scrubId: 5 }] }
+  const project = { ...estimate, images: [{ scrubId: 5 }, { scrubId: 6 }, { scrubId: 7 }] }
   const { readAll } = await opened(project, wait)
+  for (let arrived = 0; arrived < 2; arrived++) {
+    vi.advanceTimersByTime(6000)
+    wait.stop()
+  }
+  vi.advanceTimersByTime(6000)
   expect(isWaiting()).toBe(true)
-  wait.stop()
+  vi.advanceTimersByTime(6000)
+  expect(isWaiting()).toBe(false)
   const reading = readAll()
   requests.shift()!.answer(project)
   await reading

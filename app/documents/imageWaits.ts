@@ -1,19 +1,27 @@
 import type { Attachment } from '../../model/attachment'
 import { waitStart } from '../core/dialogs/waits'
 
-/** Longest wait for a picture, in milliseconds: a page must be usable and printable even if a picture never arrives. */
+/** How long a page waits while no picture arrives, in milliseconds: it must be printable even if one never does. */
 const longest = 8000
 
 /** Makes a page that is to be printed wait until all its pictures are loaded. With `isWaiting` false, nothing waits. */
 export function imageWaits(isWaiting = false) {
   const ends: (() => void)[] = []
+  let timer: ReturnType<typeof setTimeout>
+  /** Ends all waits later, unless another one starts or ends before. */
+  function endLater() {
+    clearTimeout(timer)
+    timer = setTimeout(() => { for (const end of ends.splice(0)) end() }, longest)
+  }
   function start() {
     if (!isWaiting) return
-    const end = waitStart({ fullscreen: false })
-    ends.push(end)
-    setTimeout(end, longest)
+    ends.push(waitStart({ fullscreen: false }))
+    endLater()
   }
-  const stop = () => ends.pop()?.()
+  function stop() {
+    ends.pop()?.()
+    endLater()
+  }
 
   /** Returns whether an attachment is a picture, which the page waits for. Files and videos don't count. */
   const waitForUpload = ({ ext, scrubId }: Attachment) => ext !== '.mp4' && (!ext || ext === '.jpg' || !!scrubId)

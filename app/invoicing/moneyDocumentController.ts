@@ -48,7 +48,7 @@ export function moneyDocumentController(kind: MoneyDocument) {
   }
   const view = projectBaseController({
     baseUrl: `/${kind}`, applyTemplateStyle: (project) => Promise.all([style.applyTemplateStyle(project), fetchPayment(project)]),
-    loadFlags: { client: true, showroom: true, eventLog: true, invoice: isInvoice, waitImages: shell.fullScreen },
+    loadFlags: { client: true, showroom: true, eventLog: true, invoice: isInvoice, waitImages: shell.printed },
   })
   const { base } = view
   namePaper(view, title)

@@ -37,7 +37,7 @@ export function taskActions(kind: TaskKind) {
   const { baseUrl, title, heading, ready, isDraft: isDraftStatus } = kinds[kind]
   const isJob = kind === 'job'
   const view = projectBaseController({
-    baseUrl, loadFlags: { client: true, showroom: true, eventLog: true, agenda: true, waitImages: shell.fullScreen },
+    baseUrl, loadFlags: { client: true, showroom: true, eventLog: true, agenda: true, waitImages: shell.printed },
   })
   const { base } = view
   namePaper(view, title)

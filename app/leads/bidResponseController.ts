@@ -16,7 +16,7 @@ const { BidRequested, Viewed, Bidding, Bidded, Accepted, Declined } = Status
 /** Controller of the screen of a bid, for the business that has asked for it. */
 export function bidResponseController(): ReceivedDocumentScreen {
   const view = projectBaseController({
-    baseUrl: '/bid-response', loadFlags: { client: true, showroom: true, eventLog: true, waitImages: shell.fullScreen },
+    baseUrl: '/bid-response', loadFlags: { client: true, showroom: true, eventLog: true, waitImages: shell.printed },
   })
   const { base } = view
   useScreen({ titleLong: () => view.project?.name ?? '', back: () => { base.back() } })

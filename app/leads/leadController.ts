@@ -19,7 +19,7 @@ export function leadController(): ReceivedDocumentScreen {
   const isPreview = urlSimplified().startsWith('/lead-preview')
   const view = projectBaseController({
     baseUrl: isPreview ? '/lead-preview' : '/lead',
-    loadFlags: { client: true, showroom: true, eventLog: !isPreview, bid: true, waitImages: shell.fullScreen },
+    loadFlags: { client: true, showroom: true, eventLog: !isPreview, bid: true, waitImages: shell.printed },
   })
   const { base } = view
   useScreen({ title: 'MENU.LEAD', back: () => { base.back() } })

@@ -30,7 +30,7 @@ const { Draft, Canceled, BidRequested, Todo } = Status
 /** Controller of the screen of a request for bids: the work, its recipients, and their bids. */
 export function requestController() {
   const view = projectBaseController({
-    baseUrl: '/request', loadFlags: { client: true, showroom: true, eventLog: true, bid: true, waitImages: shell.fullScreen },
+    baseUrl: '/request', loadFlags: { client: true, showroom: true, eventLog: true, bid: true, waitImages: shell.printed },
   })
   const { base } = view
   useScreen({ title: 'REQUESTS.BIDREQUEST', back: () => { base.back() } })

@@ -21,6 +21,9 @@ interface Sheet {
 /** A sheet that is being printed. `state` is the state of the database when its page was opened. */
 interface Making { file: Promise<Buffer>, state?: number }
 
+/** Longest time for one page, in seconds. Hundreds of new photos have to be resized for it first. */
+const longest = 100
+
 /** Prints pages of this server with an installed browser, which starts with the first page and ends after a minute without work. */
 export function printer(db: Database) {
   let browser: Promise<Browser> | undefined
@@ -65,12 +68,12 @@ export function printer(db: Database) {
   async function print({ address, reader, locale, timeZone, format }: Sheet, open: () => void) {
     if (isClosed) throw new HttpError(503, 'failed')
     const started = await running()
-    // The token is valid for a minute, enough for one page, and can only read.
-    const extraHTTPHeaders = reader && { 'print-token': issueToken(db, reader.user, 'print', 60), 'business': String(reader.business) }
+    // The token is valid for as long as the page may take, and can only read.
+    const extraHTTPHeaders = reader && { 'print-token': issueToken(db, reader.user, 'print', longest), 'business': String(reader.business) }
     open()
     const context = await started.newContext({ locale, timezoneId: timeZone, serviceWorkers: 'block', extraHTTPHeaders })
     try {
-      context.setDefaultTimeout(30_000)
+      context.setDefaultTimeout(longest * 1000)
       const { origin } = new URL(address)
       await context.route((url) => url.origin !== origin && url.protocol !== 'data:' && url.protocol !== 'blob:', (route) => route.abort())
       const page = await context.newPage()

@@ -7,6 +7,8 @@ export const shell = pageState(() => ({
   hideLeftMenu: false,
   hideFocusDropDown: false,
   preview: false,
+  /** The server makes a PDF of the page. */
+  printed: false,
   iframe: false,
   silent: false,
   includeBackButton: false,
