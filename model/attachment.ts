@@ -10,6 +10,8 @@ export const attachmentRecord = record({
   /** Id of the drawing on top of the picture. */
   scrubId: optionalNumber,
   comment: text(8192), projectId: id,
+  /** How a user has rotated the picture, in degrees. */
+  rotation: optionalNumber,
   /** For a question in a form: the id that all its uploads share. */
   refId: id,
 })

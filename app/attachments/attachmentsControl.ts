@@ -5,7 +5,6 @@ import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { createOnce, randomKey } from '../core/records/createOnce'
 import { res } from '../core/texts/texts'
-import { turns } from '../images/pictureAddress'
 import { scrubService } from '../images/scrubService'
 import { openAttachment } from './attachmentFile'
 import type { Upload } from './upload'
@@ -159,9 +158,10 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
     }),
 
     /** Rotates a picture by 90 degrees to the right. */
-    turn: (attachment: Attachment) => changeOne(attachment, async ({ imageId }, { id }) => {
+    turn: (attachment: Attachment) => changeOne(attachment, async (image, { id }) => {
+      const { imageId } = image
       await underWait(() => turnOnce((requestKey) => uploadService.uploadTransform(imageId!, { rotation: 90 }, id, requestKey), imageId))
-      turns[imageId!] = (turns[imageId!] ?? 1) + 1
+      image.rotation = ((image.rotation ?? 0) + 90) % 360
     }),
 
     /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */

@@ -8,7 +8,7 @@ import { newestOnly } from '../core/records/newestOnly'
 import { unsent } from '../core/records/unsent'
 import { res } from '../core/texts/texts'
 import { isEmpty, toDrawing, type Drawing } from './paintDrawing'
-import { turns, type PictureAddress } from './pictureAddress'
+import { rotations, type PictureAddress } from './pictureAddress'
 import { scrubService, type StoredScrub } from './scrubService'
 
 declare module '../core/events' {
@@ -76,7 +76,17 @@ export function drawingController(picture: DrawnPicture, changed = () => {}) {
     })
   }
   // When a picture is rotated, the server rotates its drawing, too.
-  watch(() => [picture.scrubId, turns[picture.imageId ?? 0]], load, { immediate: true })
+  watch(() => [picture.scrubId, rotations[picture.imageId ?? 0]], load, { immediate: true })
+
+  /** Shows what others have drawn meanwhile, unless the user is drawing. */
+  on('seen-again', async () => {
+    const { scrubId, projectId, type } = picture
+    if (!scrubId || state.value !== 'ready') return
+    const isNewest = ask()
+    const before = stored
+    const found = await scrubService.getScrub(scrubId, projectId, type).catch(() => undefined)
+    if (found && isNewest() && stored === before && drawing.value === before) drawing.value = stored = toDrawing(found)
+  })
 
   on('drawing-saved', ({ scrubId, drawing: saved }) => {
     if (scrubId === picture.scrubId && drawing.value === stored) drawing.value = stored = saved

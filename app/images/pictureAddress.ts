@@ -9,13 +9,13 @@ export interface PictureAddress {
   size?: string
 }
 
-/** How often each picture was rotated on this page. This changes its address, because browsers show a known address from their cache. */
-export const turns = pageState(() => ({}) as Record<number, number | undefined>)
+/** The rotation of each picture, in degrees. It is part of the address, because browsers show a known address from their cache. */
+export const rotations = pageState(() => ({}) as Record<number, number | undefined>)
 
 /** Returns the address of a picture for the browser, which caches it and asks whether it has changed. */
 export function pictureAddress({ imageId, projectId, size }: PictureAddress) {
   if (!imageId) return undefined
-  const version = turns[imageId]
-  const query = new URLSearchParams({ ...version && { version: String(version) }, ...projectId && { projectId: String(projectId) } })
+  const version = (rotations[imageId] ?? 0) / 90 + 1
+  const query = new URLSearchParams({ ...version > 1 && { version: String(version) }, ...projectId && { projectId: String(projectId) } })
   return `/${serverUrls.baseUrl()}api/uploads/${imageId}${size ? `-${size}` : ''}.jpg${query.size ? `?${query}` : ''}`
 }

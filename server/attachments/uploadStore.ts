@@ -59,7 +59,7 @@ export function uploadStore(db: Database) {
     id integer primary key, upload integer not null unique references upload (id) on delete cascade, type text not null, data text not null)`)
 
   const imagesWhere = (where: Sql) => db.all<Attachment>(sql`
-    select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, record as projectId, ref as refId
+    select upload.id as imageId, ext, fileName, upload.type, drawing.id as scrubId, comment, rotation, record as projectId, ref as refId
     from upload left join drawing on drawing.upload = upload.id where ${where} order by number`)
 
   const holders = new Map<string, Holder>()
