@@ -188,19 +188,18 @@ export function businessWizardController(options: WizardOptions, close: () => vo
   /** Goes to the next step, or closes the wizard if only one step is edited. */
   const next = () => (view.edits ? close() : go(wizardSteps[wizardSteps.indexOf(view.step) + 1]))
 
+  /** Applies the choices of a new user to the documents that they wrote as a guest. */
+  const completeDrafts = async () => { if (isNew) await taxService.completeDrafts() }
+
   // Without a choice, the style shown as selected is saved: the default one.
   function saveStyle() {
     const template = view.user.template ?? { code: 'default' }
-    return underWait(() => userService.setUserSettings({ template })).then(() => {
-      if (isNew) broadcast('start-described', { template: deepClone(template) })
-      next()
-    }, showError)
+    return underWait(() => userService.setUserSettings({ template }).then(completeDrafts)).then(next, showError)
   }
 
-  const saveTax = () => underWait(() => taxService.setTax(deepClone(view.tax))).then(() => {
+  const saveTax = () => underWait(() => taxService.setTax(deepClone(view.tax)).then(completeDrafts)).then(() => {
     view.isModified = false
     broadcast('business-changed')
-    if (isNew) broadcast('start-described', { tax: deepClone(view.tax) })
     next()
   }, showError)
 

@@ -6,7 +6,7 @@ import { analyticsService } from '../core/device/analytics'
 import { showError } from '../core/dialogs/errors'
 import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast, hasListener, on } from '../core/events'
+import { broadcast, hasListener } from '../core/events'
 import { lazy } from '../core/lazy'
 import { useScreen } from '../core/navigation/screen'
 import { shell } from '../core/navigation/shell'
@@ -69,15 +69,6 @@ export function moneyDocumentController(kind: MoneyDocument) {
       broadcast('show-share', { project: project(), client: view.client, business: view.showroom, showEmail: true, email, ...more })
     })
   }, { ...stayOnScreen(), reason: res('LOGIN.TOSEND') })
-  // Guests describe their business just before they send their first document, which then takes over the new taxes and style.
-  on('start-described', ({ tax, template }) => {
-    if (!project().id || !is(Draft) || project().isFrozen) return
-    if (tax && !project().tax?.details?.length) base.taxChange({ ...project().tax, ...tax })
-    if (template && !project().template) {
-      project().template = template
-      base.projectChanged()
-    }
-  })
 
   const clientOwesDeposit = () => shell.preview && asksDeposit(project())
 

@@ -126,7 +126,7 @@ export function emailFault({ db }: Server, email: string, user = 0): TextKey | u
 export const passwordFault = (password: string): TextKey | undefined => (password.length < 8 ? 'shortPassword' : undefined)
 
 /** Moves the records of a guest to the account to which they sign in. Returns the workspace that has the records now, if there are any. */
-function takeOver({ db, tables, takenOver }: Server, headers: IncomingHttpHeaders, user: number) {
+function takeOver({ db, tables, takingOver, takenOver }: Server, headers: IncomingHttpHeaders, user: number) {
   const guest = guestOf(db, headers)
   if (!guest) return
   return db.transaction(() => {
@@ -134,6 +134,7 @@ function takeOver({ db, tables, takenOver }: Server, headers: IncomingHttpHeader
       db.get<{ workspace: number, settings: string, location: string | null }>(sql`select workspace, settings, location from user where id = ${id}`)!
     const [from, to] = [rowOf(guest), rowOf(user)]
     const home = ownWorkspaceOf(db, user)
+    for (const prepare of takingOver) prepare(from.workspace, { user, workspace: home })
     const hasRecords = tables.some((table) => db.get(sql`select 1 from ${table} where workspace = ${from.workspace}`))
     for (const table of tables) db.run(sql`update ${table} set workspace = ${home}, user = ${user} where workspace = ${from.workspace}`)
     // The account's own settings and location take precedence.

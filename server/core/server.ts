@@ -57,7 +57,9 @@ export interface ServerCore {
   kinds: Map<string, (ctx: RequestContext, ids: unknown[]) => Map<number, string | null>>
   /** Tables whose rows belong to a workspace and to a user. */
   tables: Sql[]
-  /** Called when a guest signs in: moves data that is not in `tables` to the account. */
+  /** Called when a guest signs in: completes records that are still in the guest's workspace. */
+  takingOver: ((guestWorkspace: number, account: { user: number, workspace: number }) => void)[]
+  /** Called after the rows in `tables` were moved to the account: moves the guest's other data. */
   takenOver: ((guest: number, account: number, workspace: number) => void)[]
   /** Called when an account has proved that its email address is its own. */
   addressConfirmed: ((user: number) => void)[]

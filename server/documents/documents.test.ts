@@ -364,14 +364,17 @@ test('a save returns the sections as the page has loaded them, or the page would
   expect((await ann.api(`PUT project/${id}?modified=description`, { description: 'Deck' })).data.design).toEqual(design)
 })
 
-test('documents of a guest get new numbers in the account, and are sent with a currency', async () => {
-  const { ann, guest, create, signIn, events } = await contractor()
-  await create()
+test('documents of a guest get new numbers and the taxes of the account, and are sent with a currency', async () => {
+  const { ann, guest, create, read, signIn, events } = await contractor()
+  const own = await create({ items: lines })
+  await ann.api('PUT tax', { details: [{ name: 'HST', rate: 13, enable: true }] })
   const visit = await guest()
-  const { data: { id } } = await visit.api('POST project', { typeId: 0 })
+  const { data: { id } } = await visit.api('POST project', { typeId: 0, items: lines })
   await visit.api('POST share', { action: 4, id })
-  const { data: draft } = await visit.api('POST project', { typeId: 0 })
+  const { data: draft } = await visit.api('POST project', { typeId: 0, items: lines })
   await signIn('ann@example.com', undefined, visit.headers)
+  const totals = await Promise.all([own.id, id, draft.id].map(async (each) => (await read(each)).estimatedCostWithTax))
+  expect(totals, 'older than the taxes, printed, draft of the guest').toEqual([504, 504, 569.52])
   const { all } = (await ann.api('GET estimates')).data
   // The printed estimate keeps its number.
   expect(all.items.map(({ name }: { name: string }) => name)).toEqual(['2', '1', '3'])

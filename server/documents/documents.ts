@@ -10,7 +10,7 @@ import { builtIn } from './builtInTemplates'
 import { readDocument } from './documentAnswer'
 import { maxLines } from './lineStore'
 import { sourceOf } from './documentSource'
-import { makeDocument } from './newDocument'
+import { completeDrafts, makeDocument } from './newDocument'
 import { newVersion } from './newVersion'
 
 const bodyLimit = 5_000_000
@@ -24,7 +24,7 @@ function refuseHuge(sent?: Project | null) {
 
 /** Adds the routes for estimates, invoices, jobs and all other documents. Those for their lines are in lines.ts. */
 export function project(server: Server) {
-  const { route, documents } = server
+  const { route, documents, takingOver } = server
 
   route('GET project/:id', 'anyone', (ctx) => builtIn.get(ctx.params.id) ?? readDocument(server, ctx, ctx.params.id))
 
@@ -58,4 +58,8 @@ export function project(server: Server) {
   }, { bodyLimit })
 
   route('DELETE project/:id', 'anyone', (ctx) => documents.remove(ctx, ctx.params.id))
+
+  /** New users send this after choosing their taxes or style, so that the documents that they wrote as guests have them too. */
+  route('POST drafts/complete', 'owner', ({ caller }) => completeDrafts(server, caller.workspace, caller))
+  takingOver.push((workspace, account) => completeDrafts(server, workspace, account))
 }

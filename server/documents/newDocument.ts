@@ -159,7 +159,7 @@ function copyPictures({ documents, uploads }: Server, { caller }: MemberContext,
 export const neutralTax = (tax?: Tax): Tax => ({ ...tax, markup: null, discount: null, details: [] })
 
 /** Returns what a new document begins with: taxes, style, currency and, for estimates and invoices, the default contract. */
-export function startOf({ db }: Server, caller: Caller, typeId?: ProjectType) {
+export function startOf({ db }: Server, caller: Pick<Caller, 'user' | 'workspace'>, typeId?: ProjectType) {
   const { tax, account } = db.get<{ tax: string | null, account: string | null }>(sql`
     select tax, business ->> 'stripeUserId' as account from workspace where id = ${caller.workspace}`)!
   const { template } = settingsOf(db, caller.user)
@@ -168,6 +168,24 @@ export function startOf({ db }: Server, caller: Caller, typeId?: ProjectType) {
     tax: tax ? { ...JSON.parse(tax) as Tax, creditCardPaymentConnected: !!account } : undefined,
     template: template && styleTemplate(template), ...contract,
     currency: currencyOf(db, caller.workspace),
+  }
+}
+
+/**
+ * Gives the drafts in a workspace the taxes and the style of the caller's business if they have none. Guests write estimates before they
+ * can choose these.
+ */
+export function completeDrafts(server: Server, workspace: number, caller: Pick<Caller, 'user' | 'workspace'>) {
+  const { documents } = server
+  const { tax: usual, template: style } = startOf(server, caller)
+  const drafts = documents.find(sql`workspace = ${workspace} and typeId in (${ProjectType.Estimate}, ${ProjectType.Invoice})
+    and status = ${ProjectStatus.Draft} and replacedBy is null`)
+  for (const { id, isFrozen, tax, template } of drafts) {
+    const missing = {
+      ...usual && !tax?.details?.length && { tax: { ...usual, ...tax, details: usual.details } },
+      ...style && !template && { template: style },
+    }
+    if (!isFrozen && Object.keys(missing).length) documents.put(id, missing)
   }
 }
 
