@@ -45,7 +45,8 @@ export function renumberDuplicates(db: Database, documents: Pick<Documents, 'fin
   const doubled = db.all<{ typeId: ProjectType, name: string }>(sql`
     select typeId, name from project where workspace = ${workspace} and replacedBy is null and name <> '' group by typeId, name having count(*) > 1`)
   for (const { typeId, name } of doubled) {
-    for (const { id, isFrozen } of documents.find(sql`workspace = ${workspace} and typeId = ${typeId} and name = ${name}`)) {
+    // The newest ones come first: usually, these are those of the guest.
+    for (const { id, isFrozen } of documents.find(sql`workspace = ${workspace} and typeId = ${typeId} and name = ${name}`).toReversed()) {
       const isTaken = !isFrozen && isNameTaken(db, workspace, { typeId, name }, id)
       if (isTaken) documents.put(id, { name: freeName(db, workspace, typeId) })
     }

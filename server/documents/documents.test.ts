@@ -372,12 +372,15 @@ test('documents of a guest get new numbers and the taxes of the account, and are
   const { data: { id } } = await visit.api('POST project', { typeId: 0, items: lines })
   await visit.api('POST share', { action: 4, id })
   const { data: draft } = await visit.api('POST project', { typeId: 0, items: lines })
+  for (const person of [ann, visit]) await person.api('POST project', { typeId: ProjectType.Invoice })
   await signIn('ann@example.com', undefined, visit.headers)
   const totals = await Promise.all([own.id, id, draft.id].map(async (each) => (await read(each)).estimatedCostWithTax))
   expect(totals, 'older than the taxes, printed, draft of the guest').toEqual([504, 504, 569.52])
   const { all } = (await ann.api('GET estimates')).data
   // The printed estimate keeps its number.
   expect(all.items.map(({ name }: { name: string }) => name)).toEqual(['2', '1', '3'])
+  const invoices = (await ann.api('GET invoices')).data.all.items
+  expect(invoices.map(({ name }: { name: string }) => name), 'the newer one is that of the guest').toEqual(['2', '1'])
   expect(await events(id)).toEqual([1002])
 
   await ann.api('PUT user', { currency: 'CAD' })
