@@ -59,6 +59,28 @@ test('for a plain number, the tab for lengths is not opened, and pasted formulas
   expect(calculatorController(price, () => {}).tab).toBe('weight')
 })
 
+test.each([
+  ['length', 'm', 'length', 'm', "2' 6", 0.762],
+  ['length', 'm', 'numeric', null, "2' 6", 0.762],
+  ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76367],
+  ['area', 'm2', 'numeric', null, '24/2', 12],
+  ['area', 'ft2', 'area', 'ft2', "12'*8'*1.1", 105.6],
+  ['area', 'ft2', 'area', 'm2', '2', 21.52799],
+  ['area', 'ft2', 'length', 'ft', "5'", 5],
+])('for a quantity of the category %s in %s, the tab %s with the unit %s changes %s to %d', (category, unit, tab, chosen, keys, result) => {
+  authPersistence.setValue('CalcUnitSelector.area', 'ac')
+  authPersistence.setValue('CalcActiveSubTab', 'weight')
+  const quantity = { init: () => '11.5', change: vi.fn(), getNumberUnit: () => ({ category, unit }) }
+  const calculator = calculatorController(quantity, () => {})
+  expect(calculator.tab).toBe('numeric')
+  calculator.setTab(tab)
+  if (chosen === 'm2') calculator.setUnit(chosen)
+  expect(calculator.unit).toBe(chosen)
+  type(calculator, keys)
+  calculator.apply()
+  expect(quantity.change.mock.lastCall![0]).toBeCloseTo(result, 4)
+})
+
 test('a digit replaces the value of the field, other keys continue it', () => {
   const after = (keys: string[]) => {
     const calculator = calculatorController({ init: () => '10.00', change() {} }, () => {})

@@ -38,6 +38,8 @@ const lastTab = () => authPersistence.getValue('CalcActiveSubTab') || 'length'
 /** Controller of one opened calculator. `active` is the field that had the focus, if there was one. */
 export function calculatorController(active: ActiveControl | undefined, close: () => void) {
   const field = active?.getUnitCategory?.()
+  /** The unit of a quantity, which has no tab of its own. */
+  const counted = active?.getNumberUnit?.()
   const tab = ref<CalcTab>('numeric')
   const unit = ref<string | null>(null)
   const formula = ref('')
@@ -45,7 +47,11 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
 
-  const context = computed(() => (tab.value === 'numeric' ? plainUnit(formula.value) : { unit: unit.value, category: tab.value }))
+  const context = computed(() => {
+    if (tab.value !== 'numeric') return { unit: unit.value, category: tab.value }
+    // 3'*8' for a quantity in sq m is 2.23, but 24/2 is always 12.
+    return counted && /[a-z'"]/.test(formula.value) ? counted : plainUnit(formula.value)
+  })
   const value = computed(() => evaluate(formula.value, context.value))
   const text = computed(() => display(formula.value, context.value))
   const result = computed(() => resultText(formula.value, context.value))
@@ -55,8 +61,8 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     const name = wanted || lastTab()
     tab.value = name in calcTabs ? name : 'numeric'
     authPersistence.setValue('CalcActiveSubTab', tab.value)
-    const isField = startUnit && tab.value === wanted
-    unit.value = isField ? toBarUnit(startUnit, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
+    const own = tab.value === counted?.category ? counted.unit : tab.value === wanted && startUnit
+    unit.value = own ? toBarUnit(own, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
   }
 
   function setUnit(chosen: string) {
@@ -77,10 +83,11 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   function apply() {
     if (!Number.isFinite(value.value)) return
     close()
-    const target = field?.unitToReturn ?? field?.unit
+    const target = field ?? counted
+    const to = target?.unitToReturn ?? target?.unit
     const { unit: from, category } = context.value
-    const converts = target && from && field?.category === category
-    active?.change?.(converts ? convertFromTo(value.value, from, target, category) : value.value)
+    const converts = to && from && target?.category === category
+    active?.change?.(converts ? convertFromTo(value.value, from, to, category) : value.value)
   }
 
   /** Replaces the formula with its result. Pressed again, writes the result into the field. */
@@ -119,7 +126,8 @@ export function calculatorController(active: ActiveControl | undefined, close: (
 
   analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
   // A price must not open the tab for lengths: there, 100 / 4 means 25 inches, which would give 2.08 feet.
-  const isPlainNumber = canApply && !field?.category && lastTab() === 'length'
+  // A quantity in feet must not open the tab for areas, either.
+  const isPlainNumber = canApply && !field?.category && (lastTab() === 'length' || (!!counted && counted.category !== lastTab()))
   setTab(isPlainNumber ? 'numeric' : field?.category, field?.unit)
   const start = active?.init?.() ?? ''
   if (field?.unit && field.unitToReturn && start !== '') {

@@ -84,6 +84,7 @@ test('a unit has the meaning of its category, and mixed numbers are inches only 
   expect(['10 oz', '10 ounces'].map((text) => evaluate(typed(text, in_('l', 'volume')), in_('l', 'volume')))).toEqual([0.29574, 0.29574])
   expect(evaluate(typed('2 l', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2)
   expect(evaluate(typed('2 1/2', in_('lb', 'weight')), in_('lb', 'weight'))).toBe(2.5)
+  expect(evaluate(typed('2h30', in_('h', 'time')), in_('h', 'time'))).toBe(2.5)
   expect(evaluate(typed('3 1/2', numeric), numeric)).toBe(3.5)
 })
 

@@ -95,6 +95,7 @@ function readParts(typed: string, category?: string) {
 
 /**
  * Adds missing units to a length: 5' 6 1/2 becomes 5' 6" 1/2", 3 1/2 becomes 3" 1/2, and 3m20 becomes 3m 20cm. In feet, 5 6 becomes 5' 6".
+ * In a time, 2h30 becomes 2h 30m.
  */
 function fillIn(length: Part[], unit: string, readsInches: boolean) {
   const [first, ...inches] = length
@@ -105,6 +106,7 @@ function fillIn(length: Part[], unit: string, readsInches: boolean) {
     const isInches = hasFeet || (part.isFraction && isInch(length[index - 1]?.unit)) || (readsInches && length[index + 1]?.isApart)
     if (!part.unit && isInches) Object.assign(part, { unit: '"', isMarked: hasFeet || !part.isFraction })
     if (length[index - 1]?.unit === 'm') part.unit ||= 'cm'
+    if (length[index - 1]?.unit === 'h') part.unit ||= 'm'
     hasFeet ||= isFoot(part.unit)
   })
   if (!length.some((part) => part.unit)) return

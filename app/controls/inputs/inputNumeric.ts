@@ -15,13 +15,13 @@ export const fillable = (field: Field): ActiveControl => ({
 })
 
 /**
- * <input v-input-numeric="() => text">: while the field has the focus, the calculator can fill it, and the phone app shows number keys. The
- * calculator begins with the result of the function: the field itself may contain a comma, which is no decimal sign there.
+ * <input v-input-numeric="{ init: () => text }">: while the field has the focus, the calculator can fill it, and the phone app shows number
+ * keys. The calculator begins with the result of `init`: the field itself may contain a comma, which is no decimal sign there.
  */
-export const vInputNumeric: ObjectDirective<HTMLInputElement, () => string> = {
-  mounted(input, { value: init }) {
+export const vInputNumeric: ObjectDirective<HTMLInputElement, Pick<ActiveControl, 'init' | 'getNumberUnit'>> = {
+  mounted(input, { value }) {
     const getInputType = () => (input.inputMode === 'decimal' ? 'decimal' : 'numeric')
-    input.addEventListener('focus', () => registerActiveControl({ ...fillable(input), init, getInputType }))
+    input.addEventListener('focus', () => registerActiveControl({ ...fillable(input), ...value, getInputType }))
     input.addEventListener('blur', unregisterActiveControl)
   },
   beforeUnmount(input) {

@@ -15,6 +15,8 @@ export interface ActiveControl {
   change?: (value: unknown) => void
   getInputType?: () => InputType
   getUnitCategory?: () => ControlUnit | null | undefined
+  /** Returns the unit of a plain number, such as a quantity in sq ft. The calculator converts measures to it. */
+  getNumberUnit?: () => ControlUnit | null | undefined
 }
 
 const state = pageState(() => ({
