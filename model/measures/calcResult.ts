@@ -1,11 +1,8 @@
 import * as convert from './conversions'
 import { evaluate, type FormulaUnit } from './formula'
-import { formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError, simplifyFraction } from './lengthText'
+import { denominatorOf, formatMeterToFootInch, formatMeterToInch, meterToFootInchFractionError, simplifyFraction } from './lengthText'
 import { roundTo } from './numbers'
 import { convertFromTo } from './units'
-
-/** Returns the denominator for the inches of a length: 16 if sixteenths are exact, or else 8. */
-const denominatorOf = (meters: number) => (meterToFootInchFractionError(meters, 16) ? 8 : 16)
 
 /** Calculates a formula. The result can be typed again: 5' 6 1/2" or a number; empty after a division by zero. */
 export function resultText(formula: string, context: FormulaUnit) {

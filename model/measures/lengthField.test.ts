@@ -5,6 +5,7 @@ const feet: LengthFormat = { unit: "'", category: 'length' }
 
 test.each<[string, LengthFormat, number]>([
   ['5\' 6"', feet, 1.6764],
+  ['11\' 7 3/16"', feet, 3.53536],
   ["0'", feet, 0],
   ['66"', { ...feet, unit: '"' }, 1.6764],
   ['5.5', { ...feet, unit: 'ft' }, 1.6764],

@@ -1,7 +1,7 @@
 import { inchToMeter } from './conversions'
 import { evaluate } from './formula'
 import { append } from './formulaText'
-import { formatMeterToFootInch, formatMeterToInch } from './lengthText'
+import { denominatorOf, formatMeterToFootInch, formatMeterToInch } from './lengthText'
 import { roundTo } from './numbers'
 import { convertFromTo } from './units'
 
@@ -18,8 +18,9 @@ const scaleOf = ({ ruleType }: LengthFormat) => (ruleType === 'pitch' ? inchToMe
 
 export function lengthToText(value: number, format: LengthFormat) {
   const { ruleType, unit, category } = format
-  if (ruleType || (category === 'length' && unit === '"')) return formatMeterToInch(value * scaleOf(format))
-  if (category === 'length' && unit === "'") return value ? formatMeterToFootInch(value) : "0'"
+  const meters = value * scaleOf(format)
+  if (ruleType || (category === 'length' && unit === '"')) return formatMeterToInch(meters, denominatorOf(meters))
+  if (category === 'length' && unit === "'") return value ? formatMeterToFootInch(meters, denominatorOf(meters)) : "0'"
   return String(roundTo(convertFromTo(value, 'm', unit, category), 5))
 }
 

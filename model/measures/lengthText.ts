@@ -30,3 +30,6 @@ export function meterToFootInchFractionError(meters: number, denominator = 8) {
   const inches = meterToInch(Math.abs(meters))
   return inches - Math.floor(inches * denominator) / denominator
 }
+
+/** Returns the denominator for the inches of a length: 16 if sixteenths are exact, or else 8. */
+export const denominatorOf = (meters: number) => (meterToFootInchFractionError(meters, 16) ? 8 : 16)

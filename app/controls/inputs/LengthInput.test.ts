@@ -24,7 +24,7 @@ test.each<[string, object, number, string]>([
   ['5 8', {}, 1.7272, '5\' 8"'],
   ['abc', {}, 0, "0'"],
   ['5/0', {}, 1.6764, '5\' 6"'],
-  ["5' 6 1/16", {}, 1.67799, "5' 6 1/16"],
+  ["5' 6 1/32", {}, 1.67719, "5' 6 1/32"],
   ["12' 6\" * 10' 4\"", { category: 'area', unit: 'ft2' }, 11.99998, '129.16667'],
 ])('%s typed with the props %o sets the value %d; without the focus, the field shows %s', async (text, props, kept, shown) => {
   const { value, field, type } = show(LengthInput, 1.6764, props)
