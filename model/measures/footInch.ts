@@ -17,9 +17,8 @@ export function appendUnit(length: string, mark: "'" | '"') {
   return /in|"/.test(bare) ? bare : `${bare.trimEnd()}"`
 }
 
-/** Adds a fraction: 3" becomes 3 and a space, ready for the numerator; 3 1 becomes 3 1/. */
+/** Adds a fraction: 3" gets a space, ready for the numerator; 3" 1 becomes 3" 1/. In an area, 3 1/2 without the mark would be feet. */
 export function appendFraction(length: string) {
   if (!length) return '1'
-  const bare = length.replaceAll('"', ' ')
-  return /\d$/.test(bare) ? `${bare}/` : bare
+  return /\d$/.test(length) ? `${length}/` : length.replace(/" *$/, '" ')
 }

@@ -74,6 +74,7 @@ test.each([
   ["10*12'", 'ft2', 120],
   ["10'*12'*2", 'ft2', 240],
   ["12'*8'*1.1", 'ft2', 105.6],
+  ['25" 1/2*8\'', 'ft2', 17],
   ["10'*12' + 5ft2", 'ft2', 125],
   ['3m*4m*50cm', 'm3', 6],
 ])('calculates %s in %s as %d', (text, unit, value) => {
@@ -134,7 +135,7 @@ test('the keys for feet, inches and fractions complete the last number', () => {
   expect(getValueSplit("2*5' 6")).toEqual(['2*', "5' 6"])
   expect(['5', '5"', "5' 6"].map((length) => appendUnit(length, "'"))).toEqual(["5' ", "5' ", "5' 6 "])
   expect(['5', "5' ", "5' 6"].map((length) => appendUnit(length, '"'))).toEqual(['5"', '5"', '5\' 6"'])
-  expect(['', '3', '3"', '3 1'].map(appendFraction)).toEqual(['1', '3/', '3 ', '3 1/'])
+  expect(['', '3', '3"', '3" 1'].map(appendFraction)).toEqual(['1', '3/', '3" ', '3" 1/'])
 })
 
 test('the history keeps the latest 15 calculations, without repeating the last one', () => {
