@@ -1,4 +1,4 @@
-import { effectScope, reactive } from 'vue'
+import { effectScope, nextTick, reactive } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DepositMode, PaymentScheduleType, type PaymentScheduleDetail } from '../../model/documents/paymentSchedule'
 import { paymentScheduleController, type ScheduleProps } from './paymentScheduleController'
@@ -15,7 +15,7 @@ async function schedule(props: Partial<ScheduleProps> = {}, amounts = [200, 300]
   const view = effectScope().run(() => paymentScheduleController(given, change))!
   await view.load()
   const ticks = () => [...view.rows().map((row) => (row.paid ? 'paid' : row.checkReadOnly ? 'fixed' : !!row.checked)), view.isBalanceNext() ? 'fixed' : view.balanceChecked]
-  return { view, change, ticks }
+  return { given, view, change, ticks }
 }
 
 beforeEach(() => {
@@ -47,6 +47,15 @@ test('ticking a payment includes all before it, and unticking one removes all af
   view.check(false, view.rows()[1])
   expect(ticks()).toEqual(['fixed', false, false])
   expect(change.mock.lastCall![0]).toMatchObject({ balanceChecked: false, balanceAmount: 0 })
+})
+
+test('after a payment, the page asks for the next row', async () => {
+  const { given, view, change, ticks } = await schedule({ paid: 300 })
+  view.check(true)
+  given.paid = 500
+  await nextTick()
+  expect(ticks()).toEqual(['paid', 'fixed', false])
+  expect(change.mock.lastCall![0]).toMatchObject({ items: [{ paid: true }, { checked: true }], balanceAmount: 0 })
 })
 
 test('a schedule with a single payment has no rows, and a deposit above the total makes the balance negative', async () => {
