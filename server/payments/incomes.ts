@@ -89,7 +89,7 @@ export function incomeActions(server: Server) {
     }
   }
 
-  /** Refuses a change after which more money was refunded on a document than paid. */
+  /** Refuses a change after which more money was refunded on a document than paid. Both amounts are without fee and tip. */
   function checkRefunds({ project, charged }: Pick<PaymentRow, 'project' | 'charged'>, next: number) {
     if (project && store.paidOn(project) - charged + next < 0) throw new HttpError(400, 'refundFirst')
   }
@@ -140,7 +140,7 @@ export function incomeActions(server: Server) {
     }
     const { id, project, named, type, charged, paidOn, name, description, validated, account, category, client } = row
     const isMoved = old.project !== project
-    if (isMoved) checkRefunds(old, 0)
+    if (isMoved) checkRefunds({ ...old, charged: old.charged - old.fee - old.tip }, 0)
     checkRefunds({ project, charged: isMoved ? 0 : old.charged }, charged)
     db.run(sql`update payment set origin = iif(project = ${project}, origin, null), project = ${project}, named = ${named}, type = ${type}, charged = ${charged}, paidOn = ${paidOn}, name = ${name},
       description = ${description}, validated = ${validated}, account = ${account}, category = ${category}, client = ${client} where id = ${id}`)
