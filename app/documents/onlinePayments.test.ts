@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { isWaiting } from '../core/dialogs/waits'
 import { freshPage } from '../core/pageState'
 import { documentRecords } from './documentRecords'
 import { invoiceService } from './invoiceService'
@@ -21,4 +22,17 @@ test('after a lost response, "Pay" repeats the payment, but begins the next one 
   keys.push(await pay())
   expect(new Set(keys).size).toBe(2)
   expect(keys[1]).toBe(keys[0])
+})
+
+test('a client who comes back from the page of PayPal can use the page again', async () => {
+  const { records } = documentRecords()
+  records.project = { id: 7, typeId: 1 }
+  const browser = new EventTarget()
+  vi.stubGlobal('addEventListener', browser.addEventListener.bind(browser))
+  vi.stubGlobal('location', { assign: vi.fn() })
+  vi.spyOn(invoiceService, 'addPayment').mockResolvedValue({ redirectUrl: '/paypal' })
+  await onlinePayments(records, () => '7').addPayment({ amount: 500 }, 'paypal')
+  expect(isWaiting()).toBe(true)
+  browser.dispatchEvent(new Event('pagehide'))
+  expect(isWaiting()).toBe(false)
 })

@@ -88,7 +88,8 @@ export function onlinePayments(records: DocumentRecords, getActiveProjectId: () 
         invoiceService.addPayment(getProjectId(project)!, request, requestKey, seenPaid), [amount, seenPaid]))
       if (success?.(answer)) return
       if (answer.redirectUrl) {
-        waitStart()
+        // If the client comes back with the back button, the browser shows this page as it was left.
+        addEventListener('pagehide', waitStart(), { once: true })
         location.assign(answer.redirectUrl)
       } else {
         const { confirmationId } = answer
