@@ -8,9 +8,12 @@ import { onlinePayments } from './onlinePayments'
 vi.mock('../core/dialogs/errors')
 beforeEach(freshPage)
 
-test('after a lost response, "Pay" repeats the payment, but begins the next one if the page shows the first as paid', async () => {
+test.each([
+  ['the client pays the next part if the page shows the first as paid', true, 2],
+  ['the business still repeats the typed payment', false, 1],
+])('after a lost response, "Pay" repeats the payment; later %s', async (_name, isShared, payments) => {
   const { records } = documentRecords()
-  records.project = { id: 7, typeId: 1, paidAmount: 0 }
+  records.project = { id: 7, typeId: 1, isShared, paidAmount: 0 }
   const { addPayment } = onlinePayments(records, () => '7')
   const request = vi.spyOn(invoiceService, 'addPayment').mockRejectedValue({ status: 0 })
   const pay = async () => {
@@ -20,7 +23,7 @@ test('after a lost response, "Pay" repeats the payment, but begins the next one 
   const keys = [await pay(), await pay()]
   records.project.paidAmount = 500
   keys.push(await pay())
-  expect(new Set(keys).size).toBe(2)
+  expect(new Set(keys).size).toBe(payments)
   expect(keys[1]).toBe(keys[0])
 })
 
