@@ -180,6 +180,8 @@ test('a card is charged the typed amount, also if another tab has changed the do
   const [desk, other] = [await openIn(context, `/invoice/payments/${id}`), await openIn(context, `/invoice/${id}`)]
   await desk.getByRole('tab', { name: 'Payment' }).click()
   await desk.getByRole('button', { name: 'Credit', exact: true }).click()
+  await desk.getByLabel('Payment', { exact: true }).fill('5000.01')
+  await desk.getByText('Maximum Card Payment: $5,000.00').waitFor()
   await desk.getByLabel('Payment', { exact: true }).fill('200')
   await other.getByLabel('Price').fill('900')
   await desk.getByText('Balance:$900.00').first().waitFor()

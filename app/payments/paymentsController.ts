@@ -229,6 +229,13 @@ export function paymentsController(createToken: () => Promise<string | undefined
 
   const isOverInvoice = () => toCents(state.payment.amount) <= 0 || isPaid() || excess() > 0
 
+  /** Returns whether the amount is more than the business accepts by card. */
+  function isOverMaximum() {
+    const { amount, paymentType } = state.payment
+    const { creditCardMax } = project().tax ?? {}
+    return online.includes(paymentType) && !!creditCardMax && (amount ?? 0) > creditCardMax
+  }
+
   const isOverPaid = () => toCents(state.refund.amount) > toCents(refundable())
 
   /** Returns what the client owes again after this refund. Nothing after a full refund, or when only an overpayment is given back. */
@@ -259,12 +266,10 @@ export function paymentsController(createToken: () => Promise<string | undefined
       if (amount && amount !== suggested[1]) state.refund.paymentType = paymentType
       else beginRefund(paymentType)
     },
+    isOverMaximum,
     canPay() {
       const { amount, paymentType } = state.payment
-      const isOnline = online.includes(paymentType)
-      const { creditCardMax } = project().tax ?? {}
-      const isOver = isOnline && !!creditCardMax && (amount ?? 0) > creditCardMax
-      return !isReadOnly() && (amount ?? 0) > 0 && !isOver && (!isOnline || !!base.creditCardPaymentAmount)
+      return !isReadOnly() && (amount ?? 0) > 0 && !isOverMaximum() && (!online.includes(paymentType) || !!base.creditCardPaymentAmount)
     },
     canGiveBack: () => !isReadOnly() && !!state.refund.amount && !isOverPaid(),
     addPayment: () => afterDeposit(state.payment.paymentType === 'stripe' ? payByCard : payByHand),
