@@ -246,6 +246,8 @@ test('payments can be corrected as incomes, but not by other businesses or stran
   await ann.api('PUT showroomsettings', { name: 'Ann', stripePaymentAllowed: true, stripeUserId: 'trial' })
   const tax = { creditCardEnabled: true, creditCardMax: 5000, applyCreditCardConvenienceFee: true }
   const [wrong, right] = [(await sent(ann.api, ProjectType.Invoice, { tax })).id, (await sent(ann.api, ProjectType.Invoice)).id]
+  // A page that was opened before the business passed its fees on doesn't know the fee.
+  expect((await ann.api(`POST payment/${wrong}`, pay(300, 'stripe', { stripeCardToken: 'trial-card' }))).data.errorMsg).toContain('Nothing was charged')
   await ann.api(`POST payment/${wrong}`, pay(330, 'stripe', { feeAmount: 30, stripeCardToken: 'trial-card' }))
   const [{ id: charged }] = (await ann.api(`GET invoice/${wrong}`)).data.payments
   await ann.api(`DELETE project/${wrong}`)

@@ -62,7 +62,7 @@ export function payments(server: Server) {
   function feeOf(project: StoredDocument, { amount, feeAmount, paymentType }: Payment) {
     if (!project.tax?.applyCreditCardConvenienceFee || !isOnline(paymentType) || amount < 0) return 0
     const fee = toCents(convenienceFee(server, toAmount(toCents(amount) - toCents(feeAmount))))
-    if (fee !== toCents(feeAmount)) throw new HttpError(400, 'invalid', 'feeAmount')
+    if (fee !== toCents(feeAmount)) throw new HttpError(400, 'notCharged')
     return fee
   }
 
