@@ -75,16 +75,16 @@ test('the photo of a receipt becomes an expense with taxes, account and category
   expect(await ask('GET', `project/${invoice.id}`)).toMatchObject({ paidAmount: 400 })
   expect(await page.getByRole('button', { name: 'Validated, Adaeze Okafor' }).isDisabled()).toBe(true)
 
-  // The bank shows a payment that was already entered by hand.
-  await ask('POST', 'share', { id: invoice.id, action: 4 })
-  await ask('POST', `payment/${invoice.id}`, { amount: 749.75, paymentType: 'check' })
-  const { id } = await ask('POST', 'income', { amount: 749.75, type: 'debit' })
-  await page.goto(`/income/${id}`)
-  await page.getByRole('button', { name: 'Invoice No Invoices' }).click()
-  await page.getByRole('dialog').getByText('Paid').click()
-  await page.getByText('This is $749.75 more than the balance.').waitFor()
+  // The next income starts with the same invoice, of which 749.75 is still due.
+  await page.getByRole('button', { name: 'New Income' }).click()
+  await page.getByRole('button', { name: 'Invoice Siding' }).waitFor()
+  await page.getByLabel('Amount').fill('800')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByText('This is $50.25 more than the balance.').waitFor()
   await page.getByRole('button', { name: 'Cancel' }).click()
-  await page.getByRole('button', { name: 'Invoice No Invoices' }).waitFor()
+  await page.getByLabel('Amount').fill('749.75')
+  await page.getByRole('button', { name: 'Save' }).click()
+  await page.getByRole('link', { name: '$749.75' }).waitFor()
 })
 
 test('transactions of a linked bank are imported once, and validated by a tap', async () => {

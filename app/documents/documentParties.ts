@@ -19,7 +19,7 @@ export interface ProjectPickerOptions {
   agendaId?: () => Promise<number | undefined>
 }
 /** `created`: the user has just created this project or job in the dialog. */
-export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId' | 'status'>> & Pick<ProjectListEntry, 'clientName'>, created?: boolean }
+export interface ProjectChoice { project: Partial<Pick<Project, 'id' | 'name' | 'clientId' | 'propertyId'>> & Pick<ProjectListEntry, 'clientName'>, created?: boolean }
 
 declare module '../core/events' {
   interface Events {
