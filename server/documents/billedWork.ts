@@ -21,6 +21,10 @@ const sharing = (db: Database, documents: number[], where: Sql, kinds = isBillab
   join work using (kind, record) join project on id = document
   where id not in (select value from json_each(${documents})) and ${where} order by id`)
 
+/** Query: the documents that have work in common with a job, such as its invoices. */
+export const sharingWork = (job: number) => sql`
+  select other.document from work join work as other using (kind, record) where work.document = ${job} and ${isBillable}`
+
 /** Returns the invoices on which payments on an estimate count, the oldest first: for estimate 3, invoice 12. */
 export const invoicesFor = (db: Database, estimate: number, where = isInvoice) => sharing(db, [estimate], where, sql`1`)
 /** Returns the estimates whose payments count on some invoices or, when they are billed, on jobs: for invoice 12, estimate 3. */

@@ -8,6 +8,7 @@ import { check } from '../core/httpError'
 import { given, ofMemberOrTeam } from '../core/rights'
 import type { MemberContext } from '../core/route'
 import { withoutEmpty } from '../core/withoutEmpty'
+import { sharingWork } from '../documents/billedWork'
 import { onDocument } from '../documents/documentStore'
 
 const filter = v.object({
@@ -45,8 +46,9 @@ export function within(period: Period, { date, owners, account, property = sql`n
   )
 }
 
-/** Returns an SQL condition for the filter, for the table of documents. */
+/** Returns an SQL condition for the filter, for the table of documents. An invoice for several jobs is found with each of them. */
 export const issuedIn = ({ projectId, propertyId, ...period }: Period) => allOf(
-  within(period, { date: sql`data ->> 'issueDate'`, owners: given }), projectId && sql`${projectId} in (project.id, parentProjectId)`,
+  within(period, { date: sql`data ->> 'issueDate'`, owners: given }),
+  projectId && sql`(${projectId} in (project.id, parentProjectId) or project.id in (${sharingWork(projectId)}))`,
   propertyId && sql`data ->> 'propertyId' = ${propertyId}`,
 )
