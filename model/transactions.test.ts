@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { billedAmount, expenseTaxes } from './transactions'
+import { beforeTaxesOf, billedAmount, expenseTaxes } from './transactions'
 
 const details = (...rates: number[]) => [{ enable: false, rate: 50 }, ...rates.map((rate) => ({ enable: true, rate, value: 0 }))]
 
@@ -13,6 +13,11 @@ test.each([
   expect(expenseTaxes(tax).calcReverse(paid)).toBe(base)
   expect(tax.details.slice(1).map((detail) => ('value' in detail ? detail.value : undefined))).toEqual(values)
   if (base === 100) expect(expenseTaxes(tax).calc(100)).toBe(paid)
+})
+
+test('a typed amount before taxes stays until the amount paid changes', () => {
+  const tax = { details: details(5, 9.975) }
+  expect([69.07, 114.98].map((value) => beforeTaxesOf({ tax, value, beforeTaxes: 60.08 }))).toEqual([60.08, 100])
 })
 
 test.each([

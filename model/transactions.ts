@@ -61,6 +61,13 @@ export const expenseTaxes = (tax?: Pick<Tax, 'details'> | null) => {
   return { calc, calcReverse }
 }
 
+/** Returns the amount before taxes. If the typed one leads to the amount paid, it stays: a calculated one can differ by a cent. */
+export function beforeTaxesOf({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
+  const { calc, calcReverse } = expenseTaxes(tax)
+  const typed = beforeTaxes ?? 0
+  return calc(typed) === value ? typed : calcReverse(value ?? 0)
+}
+
 /**
  * Returns the price of an expense on an invoice: without the taxes that the invoice adds itself, so that clients don't pay them twice.
  * A tax that was renamed since, such as "GST" to "GST 12345 RT0001", is found by its rate. Each tax of the invoice replaces one tax of the

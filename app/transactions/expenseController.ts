@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive, shallowRef } from 'vue'
 import type { Tax } from '../../model/documents/tax'
-import { expenseTaxes, type Expense } from '../../model/transactions'
+import { beforeTaxesOf, expenseTaxes, type Expense } from '../../model/transactions'
 import { isImage, type Attachment } from '../../model/attachment'
 import { deepClone } from '../../model/objects'
 import { recordPictures } from '../attachments/recordPictures'
@@ -23,7 +23,7 @@ import { leaveTransaction, titleOf } from './transactionPlace'
 type OpenExpense = Expense & { images?: Attachment[] }
 
 /** Calculates the amount before taxes, and each tax, from the amount paid. */
-const split = (expense: OpenExpense) => Object.assign(expense, { beforeTaxes: expenseTaxes(expense.tax).calcReverse(expense.value ?? 0) })
+const split = (expense: OpenExpense) => Object.assign(expense, { beforeTaxes: beforeTaxesOf(expense) })
 
 /** Controller of the screen of one expense, with its taxes and receipts. */
 export function expenseController() {

@@ -1,16 +1,10 @@
-import { expenseRecord, expenseTaxes, transactionAccountRecord, type Expense } from '../../model/transactions'
+import { beforeTaxesOf, expenseRecord, transactionAccountRecord } from '../../model/transactions'
 import { picturesOf } from '../attachments/picturesOf'
 import { sql } from '../core/database'
 import type { Server, ServerCore } from '../core/server'
 import { HttpError } from '../core/httpError'
 import { resource } from '../core/resource'
 import { invoicesOver } from '../documents/work'
-
-/** Recalculates the amount before taxes, and the taxes, if they don't add up to the amount paid, as for an expense from a bank. */
-function split({ tax, value, beforeTaxes }: Pick<Expense, 'tax' | 'value' | 'beforeTaxes'>) {
-  const { calc, calcReverse } = expenseTaxes(tax)
-  return value == null || calc(beforeTaxes ?? 0) === value ? {} : { beforeTaxes: calcReverse(value) }
-}
 
 /** Stores the expenses and the money accounts of all businesses. */
 export function moneyStore(core: ServerCore & Pick<Server, 'uploads'>) {
@@ -30,7 +24,8 @@ export function moneyStore(core: ServerCore & Pick<Server, 'uploads'>) {
     refers: { projectId: 'project', clientId: 'client', accountId: 'transactionaccounts' }, drafts: {}, pictures: picturesOf(core, 'expense'),
     save: ({ old, next }) => ({
       createdOn: old?.createdOn ?? new Date().toISOString(), date: next.date ?? new Date().toISOString(), paymentType: next.paymentType ?? 'cash',
-      ...split(next),
+      // An expense from a bank has only the amount paid.
+      ...next.value != null && { beforeTaxes: beforeTaxesOf(next) },
     }),
     answers(entries, { caller }) {
       const invoices = invoicesOver(db, caller!, 'expense', entries.map(({ id }) => id))
