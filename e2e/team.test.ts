@@ -81,4 +81,10 @@ test('a member is invited, a job is assigned to a team of two, and one of them d
   await dialog.getByRole('checkbox', { name: /^marc/ }).check()
   await press('Save')
   await page.getByRole('button', { name: 'Assignee: marc' }).waitFor()
+
+  // When the suspension ends, the member's open page works for the business again.
+  const entry = (await ask('GET', 'team?includeDeleted=true')).find((member: { email: string }) => member.email === kim)
+  await ask('PUT', `team/${entry.id}`, { suspended: false })
+  await theirs.reload()
+  await theirs.getByRole('main').getByText('Kilbride & Roy').waitFor()
 })

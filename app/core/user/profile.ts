@@ -42,7 +42,8 @@ export async function readUserProfile() {
   const profile = await http.get<UserProfile>('profile')
   // The user or the business has changed during the request, so the response is outdated.
   if (asked !== authPersistence.getUserId() || business !== pageBusiness()) return
-  switchBusiness(profile.workspace)
+  // Users without a business may join one in another tab: this tab then works there, too.
+  switchBusiness(profile.businessIds?.length ? profile.workspace : null)
   if (JSON.stringify(profile) === JSON.stringify(getUserProfile())) return
   setUserProfile(profile)
   setTimeout(() => broadcast('profile-changed', { profile }))
