@@ -91,11 +91,11 @@ test('all members of a business share one channel about a client, with unread me
   for (const _again of [1, 2]) expect((await add(ann.api, cleo)).status).toBe(200)
   expect([(await add(ann.api, eve)).status, (await add(bob.api, bob)).status]).toEqual([404, 404])
   expect((await read(cleo.api, `channelId=${other.channelId}`)).map(({ msg }) => msg)).toEqual(['cleo joined the conversation'])
-  // The first message in a new channel takes the place of the link to it.
+  // A new channel is unread as soon as somebody writes there.
   const titles = async () => (await unread(cleo.api)).map(({ title }: { title: string }) => title)
   const before = await titles()
   await ann.api('POST chat', { msg: 'The ladder is there.', channelId: other.channelId })
-  expect([before, await titles()]).toEqual([['ann', 'Client: Feld'], ['Client: Feld', 'Roof']])
+  expect([before, await titles()]).toEqual([['Client: Feld'], ['Client: Feld', 'Roof']])
   expect(await read(cleo.api, `chatUserId=${ann.info.userId}`)).toMatchObject([{ msg: 'Roof', eventType: 3, eventExtraData: String(other.channelId) }])
   // The link is no conversation of its own, where an answer would miss the other members.
   expect((await conversations(cleo.api)).map(({ channelName }) => channelName)).toEqual(['Roof', 'Client: Feld'])
