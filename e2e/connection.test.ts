@@ -146,7 +146,8 @@ async function commentOn(type: 'project' | 'expense', path: string) {
   const comment = page.getByRole('textbox', { name: 'Comments' })
   await comment.waitFor()
   await page.waitForLoadState('networkidle')
-  return { page, comment, stored: async () => (await ask('GET', `${type}/${id}`)).images[0].comment }
+  const picture = async () => (await ask('GET', `${type}/${id}`)).images[0]
+  return { page, comment, ask, picture, stored: async () => (await picture()).comment }
 }
 
 test.each([
@@ -199,4 +200,12 @@ test('"Retry" sends the newest comment of a picture, also if it was typed after 
   await page.getByRole('dialog').getByRole('button', { name: 'Retry' }).click()
   await repeated
   expect(await stored()).toBe('Leak in the roof')
+})
+
+test('the comment that a colleague has written meanwhile is shown when the pictures of a job are opened', async () => {
+  const { page, comment, ask, picture } = await commentOn('project', '/job/')
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  await ask('PUT', `upload/${(await picture()).imageId}`, { comment: 'Leak' })
+  await page.locator('main .preview').click()
+  await expect.poll(() => comment.inputValue()).toBe('Leak')
 })

@@ -2,6 +2,7 @@ import { attachmentsControl, type AttachmentOwner, type AttachmentsControl } fro
 import { analyticsService } from '../core/device/analytics'
 import { askLazyDialog } from '../core/dialogs/lazyDialog'
 import { showError } from '../core/dialogs/errors'
+import { broadcast } from '../core/events'
 import { res } from '../core/texts/texts'
 import { addPromise } from './pendingWrites'
 import type { DocumentView } from './projectBaseController'
@@ -27,7 +28,10 @@ export function documentPictures(view: DocumentView) {
   /** Opens the dialog. A new document is saved first: it gets an address then, and a change of the address closes all dialogs. */
   async function select() {
     try {
-      if (await beforeChange()) showProjectImageSelector(changing)
+      if (!await beforeChange()) return
+      showProjectImageSelector(changing)
+      // Loads the comments that colleagues have written meanwhile: a save replaces the whole comment.
+      broadcast('seen-again')
     } catch (failure) {
       showError(failure, { retry: select })
     }
