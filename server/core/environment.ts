@@ -7,7 +7,7 @@ export function environment() {
   } = process.env
   return {
     data: BILDORA_DATA || 'data',
-    address: BILDORA_ADDRESS,
+    address: BILDORA_ADDRESS || undefined,
     supportEmail: VITE_SUPPORT_EMAIL,
     assistantEmail: VITE_ASSISTANT_EMAIL,
     administrator: VITE_ADMINISTRATOR,
