@@ -11,12 +11,12 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 
 const report = (failure: unknown) => console.error('A fault outside of all requests:', failure)
 
-const settings = environment()
 const port = Number(process.env.PORT || 8080)
-// Hints at a wrong data folder, or at a disk that is not mounted yet.
-if (!existsSync(resolve(settings.data, 'bildora.sqlite'))) console.log(`New folder: ${resolve(settings.data)}`)
 
 try {
+  const settings = environment()
+  // Hints at a wrong data folder, or at a disk that is not mounted yet.
+  if (!existsSync(resolve(settings.data, 'bildora.sqlite'))) console.log(`New folder: ${resolve(settings.data)}`)
   const { url, close } = await createServer({ ...settings, port, pages: 'build/app' })
   // After close() no client is connected, so process.exit() may drop requests that still wait for their turn.
   for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => close().catch(report).then(() => process.exit()))
