@@ -33,6 +33,8 @@ export interface ChatMessage {
   eventType?: ChatEventType | null
   /** Share id of the estimate or invoice, or id of the new channel. */
   eventExtraData?: string | null
+  /** Status, amount and property of the estimate or invoice. */
+  eventDetails?: string
 }
 
 /** A row of the list of conversations, with its last message. */
