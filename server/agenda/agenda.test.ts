@@ -395,11 +395,14 @@ test('an appointment of a team is in the calendars of all its members, and clien
   await bob.api('POST openhourexceptions?personal=true', { from: at(14), to: at(16), active: true })
   expect(await free(visit.id)).toEqual([at(17), at(18)])
 
-  // An assigned member may write to the client, but not change the client's address.
+  // An assigned member may write to clients, but not change them. A message by the owner adds a missing number, but replaces nothing.
   employ(bob, owner, { agenda: AccessRight.UserOnly, clients: AccessRight.UserOnly })
-  const mail = { action: ShareAction.SendAppointmentToClient, clientId: client.id, email: 'other@example.com', updateEmailPhone: true }
-  expect((await bob.api('POST share', { ...mail, agendaId: visit.id, subject: 'Roof', body: 'Hi' })).status).toBe(200)
-  expect((await owner.api(`GET client/${client.id}`)).data.email).toBe('ada@example.com')
+  const message = { action: ShareAction.SendAppointmentToClient, clientId: client.id, agendaId: visit.id, body: 'Hi', updateEmailPhone: true }
+  for (const [{ api }, to, tel1] of [[bob, { phone: '1' }], [owner, { phone: '2' }, '2'], [owner, { email: 'other@example.com' }, '2']] as const) {
+    expect((await api('POST share', { ...message, ...to })).status).toBe(200)
+    const { data: stored } = await owner.api(`GET client/${client.id}`)
+    expect([stored.email, stored.tel1]).toEqual(['ada@example.com', tel1])
+  }
 
   const { data: { iCalendarShareId } } = await bob.api('PUT user', { iCalendarEnabled: true })
   expect((await api(`GET /calendar/${iCalendarShareId}`)).data).toMatch(/^(?![^]*Paint)[^]*Roof[^]*Gutter/)

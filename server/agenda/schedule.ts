@@ -128,7 +128,10 @@ export function schedule(server: Server) {
       const { clientId: id } = message
       if (!id || !kinds.get('client')!(ctx, [id]).size) throw notFound()
       work(ctx as MemberContext, message, id)
-      if (message.updateEmailPhone) clients.learn(ctx, id, message.email ? { email: message.email } : { tel1: message.phone })
+      const { email, phone, updateEmailPhone } = message
+      const stored = clients.get(id)!
+      // A stored address or number stays, because the message may have gone to somebody else in the family.
+      if (updateEmailPhone && !(email ? stored.email : stored.tel1)) clients.learn(ctx, id, email ? { email } : { tel1: phone })
     })
   }
   function send(ctx: MemberContext, { email, phone, subject, body, urlLabel }: ShareRequest, path?: string) {
