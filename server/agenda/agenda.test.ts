@@ -119,8 +119,12 @@ test('lists have all appointments that overlap the period; a job and its appoint
   const job = (agendaId?: number) => owner.api('POST project', { typeId: ProjectType.WorkJob, clientId: client.id, agendaId })
   const { data: made } = await job(night.id)
   expect([made.agendaId, (await owner.api(`GET agenda/${night.id}`)).data]).toMatchObject([night.id, { projectId: made.id, bindToProject: true }])
-  // The appointment of a draft job is only shown with the job, not in the calendar.
+  // The appointment of a draft job is only shown with the job, not in the calendar, unless the client has confirmed it.
   expect([await items(day), await items({ ...day, includeDraft: 'true' }), await items({ projectId: made.id })].map(({ length }) => length)).toEqual([0, 1, 1])
+  for (const [status, shown] of [[AgendaStatus.Confirmed, 1], [AgendaStatus.Scheduled, 0]]) {
+    await owner.api(`PUT agenda/${night.id}?modified=status`, { status })
+    expect(await items(day)).toHaveLength(shown)
+  }
   const stranger = await contractor().then(({ plan }) => plan({ startDate: '2026-03-04T04:00:00Z' }))
   expect((await job(stranger.id + 7)).data.agendaId).toBeNull()
   await owner.api(`DELETE agenda/${night.id}?deleteJob=true`)

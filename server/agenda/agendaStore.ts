@@ -266,8 +266,11 @@ export function agendaStore(core: ServerCore, clients: Clients, documents: Docum
 
     /** SQL condition: the appointment takes place at its time, so nobody else can book that time. */
     takesPlace: sql`${hasTime} and not ${isForJob(ProjectStatus.Canceled)}`,
-    /** SQL condition: the appointment doesn't belong to a job that is still a draft or was canceled. */
-    isPlanned: sql`not ${isForJob(ProjectStatus.Draft, ProjectStatus.Canceled)}`,
+    /**
+     * SQL condition: the appointment doesn't belong to a job that was canceled or is still a draft. An appointment that the client has
+     * confirmed takes place even if its job is a draft.
+     */
+    isPlanned: sql`not ${isForJob(ProjectStatus.Canceled)} and (status = ${AgendaStatus.Confirmed} or not ${isForJob(ProjectStatus.Draft)})`,
   }
 }
 export type Agenda = ReturnType<typeof agendaStore>
