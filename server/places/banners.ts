@@ -39,7 +39,7 @@ export function banners({ route, db }: Server) {
       select id, workspace, found, latitude, longitude from banner where ${isPublicEntry} and ${offered}
       union all
       select value ->> 'id', null, value ->> 'found', value ->> 'latitude', value ->> 'longitude' from json_each(${nearChains})
-    ) where instr(found, ${plain(filter)})`
+    ) where not exists (select 1 from json_each(${plain(filter).split(/\s+/)}) where not instr(found, value))`
     // Degrees of longitude get shorter with the distance from the equator.
     const longitudeScale = Math.cos((here?.latitude ?? 0) * Math.PI / 180) ** 2
     const order = here
