@@ -257,12 +257,13 @@ test('a visitor\'s request goes to the nearest businesses, with the contact data
   expect((await ann.api('PUT request', { ...info, requests: [...await rows(), { email: 'dan@example.com' }] })).data.requests).toHaveLength(2)
   const visitor = await guest()
   const { data: client } = await visitor.api('POST client', { isFrozen: true })
-  const { data: form } = await visitor.api('POST project', {
+  const fill = async (addressLine1: string) => (await visitor.api('POST project', {
     typeId: ProjectType.BidRequest, name: 'Deck',
     design: { __type: 1, children: [
-      { __type: ElementType.Text, value: 'dora@example.com' }, { __type: ElementType.Address, addressLine1: '4 Elm Street', city: 'Ottawa' },
+      { __type: ElementType.Text, value: 'dora@example.com' }, { __type: ElementType.Address, addressLine1, city: 'Ottawa' },
     ] },
-  })
+  })).data
+  const form = await fill('4 Elm Street')
   const send = (more: object) => visitor.api('POST request', { autoBid: true, projectId: form.id, clientId: client.id, requests: [], ...more })
   expect((await send({ requests: [{ email: 'anybody@example.com' }] })).status).toBe(401)
   expect((await send({ projectId: request.id })).status).toBe(404)
@@ -291,6 +292,18 @@ test('a visitor\'s request goes to the nearest businesses, with the contact data
     expect((await (await guest()).api(`PUT project/${link}?modified=status`, { status: Accepted })).status).toBe(200)
   }
   expect((await ann.api('GET clients')).data.all.items).toContainEqual(expect.objectContaining({ email: 'dora@example.com', status: ClientStatus.EstimateAccepted }))
+
+  // If the same visitor writes about another address, the bid is for a property of that client.
+  const places = []
+  for (const address of ['9 Lake Road', '4 elm street', '9 Lake Road']) {
+    await send({ projectId: (await fill(address)).id })
+    const [{ id }] = (await ann.api('GET leads')).data.all.items
+    const { data: next } = await ann.api('POST project', { ...(await ann.api(`GET shoppingitem?projectId=${id}`)).data, typeId: ProjectType.BidResponse })
+    expect(next.clientId).toBe(bid.clientId)
+    places.push(next.propertyId)
+  }
+  expect(places).toEqual([expect.any(Number), null, places[0]])
+  expect((await ann.api(`GET client/${places[0]}`)).data).toMatchObject({ addressLine1: '9 Lake Road', parentClientId: bid.clientId })
 })
 
 test('a visitor\'s request without an address goes to businesses near the place that the visitor has chosen', async () => {
