@@ -257,10 +257,10 @@ test('a visitor\'s request goes to the nearest businesses, with the contact data
   expect((await ann.api('PUT request', { ...info, requests: [...await rows(), { email: 'dan@example.com' }] })).data.requests).toHaveLength(2)
   const visitor = await guest()
   const { data: client } = await visitor.api('POST client', { isFrozen: true })
-  const fill = async (addressLine1: string) => (await visitor.api('POST project', {
+  const fill = async (addressLine1: string, email = 'dora@example.com') => (await visitor.api('POST project', {
     typeId: ProjectType.BidRequest, name: 'Deck',
     design: { __type: 1, children: [
-      { __type: ElementType.Text, value: 'dora@example.com' }, { __type: ElementType.Address, addressLine1, city: 'Ottawa' },
+      { __type: ElementType.Text, value: email }, { __type: ElementType.Address, addressLine1, city: 'Ottawa' },
     ] },
   })).data
   const form = await fill('4 Elm Street')
@@ -296,7 +296,8 @@ test('a visitor\'s request goes to the nearest businesses, with the contact data
   // If the same visitor writes about another address, the bid is for a property of that client.
   const places = []
   for (const address of ['9 Lake Road', '4 elm street', '9 Lake Road']) {
-    await send({ projectId: (await fill(address)).id })
+    const { data: { id: clientId } } = await visitor.api('POST client', { isFrozen: true })
+    await send({ projectId: (await fill(address, 'Dora@example.com')).id, clientId })
     const [{ id }] = (await ann.api('GET leads')).data.all.items
     const { data: next } = await ann.api('POST project', { ...(await ann.api(`GET shoppingitem?projectId=${id}`)).data, typeId: ProjectType.BidResponse })
     expect(next.clientId).toBe(bid.clientId)

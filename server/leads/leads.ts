@@ -111,7 +111,8 @@ export function askerOf(server: Server, lead: number, request: StoredDocument): 
   const email = visitor?.email ?? (business || !visitor ? addressOf(server, asking) : undefined)
   if (!name) return {}
   const address = { addressLine1, addressLine2, city, state, zipCode, country }
-  const known = clients.find(sql`workspace = ${owner.workspace} and data ->> 'name' = ${name} and data ->> 'email' is ${email ?? null}
+  const known = clients.find(sql`workspace = ${owner.workspace}
+    and plain(data ->> 'name') = ${plain(name)} and plain(data ->> 'email') = ${plain(email)}
     and parentClientId is null and isFrozen is not 1 and status is not ${ClientStatus.Deleted}`).at(0)
   if (!known) return { clientId: clients.add(owner, { name, email, tel1, ...address, status: ClientStatus.Lead }).id }
   if (!visitor?.addressLine1) return { clientId: known.id }
