@@ -10,6 +10,7 @@ const form = {
   __type: ElementType.Form, name: 'Doors', script: '-- 900 each', visible: true, children: [
     { __type: ElementType.Text, name: 'Colour', value: 'red', visible: true, visibleInResult: false },
     { __type: ElementType.Info, name: 'Cost', text: '900 each', visible: true, visibleInResult: false },
+    { __type: ElementType.Action, name: 'Send', visible: true },
   ],
 }
 const doors = [{ customName: 'Fire door', customQuantity: 12, customPrice: 900 }, { customName: 'Permit' }]
@@ -66,8 +67,9 @@ test('a request is sent to two addresses, both bid, and one bid is accepted', as
   const { data: lead } = await api(`GET shoppingitem?projectId=${link}`)
   expect(lead).toMatchObject({ name: 'Stairwells', status: Viewed, showroomId: 1, estimatedCost: 0, items: [{ name: 'Fire door', customQuantity: 12 }, { name: 'Permit' }] })
   expect(JSON.stringify(lead)).not.toMatch(/:900|900 each|"clientId":\d/)
-  // Recipients get all answers, but no notes that only the sender should see.
-  expect(lead.design.children[0].children).toMatchObject([{ value: 'red' }, {}])
+  // Recipients get all answers, but no buttons, and no notes that only the sender should see.
+  expect(lead.design.children[0].children).toMatchObject([{ value: 'red' }, {}, {}])
+  expect(lead.design.children[0].children[2]).not.toHaveProperty('name')
   const { data: { shareId } } = await ann.api('POST share', { action: 1, id: request.id })
   const { data: shared } = await api(`GET shoppingitem?projectId=${shareId}`)
   expect(shared).toMatchObject({ name: 'Stairwells', shareId, items: [{ name: 'Fire door' }, {}] })
