@@ -193,6 +193,13 @@ test('if two clients book the same time, only one gets it; a proposed time can o
   expect((await api(`PUT schedule/${set}`, { dateTime, durationSec: 1e9 })).data).toMatchObject({ status: AgendaStatus.Confirmed, durationSec: 1800 })
   expect(mails().filter((mail) => /^To: ann@example.com/m.test(mail))).toHaveLength(2)
 
+  // The business moves a booked visit: the client can confirm the new time, or choose another one, also with the first link.
+  const moved = '2026-03-09T15:00:00.000Z'
+  await owner.api(`PUT agenda/${visit.id}?modified=startDate|status`, { startDate: moved, status: AgendaStatus.ToConfirm })
+  expect((await api(`PUT schedule/${other}`, { dateTime: moved, durationSec: 7200 })).data).toMatchObject({ status: AgendaStatus.Confirmed, dateTime: moved })
+  await link({ action, agendaId: visit.id })
+  expect((await api(`PUT schedule/${other}`, slots[1])).data).toMatchObject({ agendaId: visit.id, status: AgendaStatus.Confirmed, dateTime: slots[1].dateTime })
+
   // After an appointment was deleted, the client can choose a time again.
   await owner.api(`DELETE agenda/${visit.id}`)
   expect((await api(`PUT schedule/${other}`, offer.slots[1])).status).toBe(200)

@@ -21,7 +21,7 @@ import { dateInWords } from './dateInWords'
 import { freeSlots, freeSpans } from './freeTimes'
 import { shownMembers } from './shownMembers'
 
-interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null, booked: number }
+interface Link { share: string, workspace: number, user: number, client: number, agenda: number | null }
 
 const { Confirmed, ToConfirm, ToSchedule } = AgendaStatus
 const slot = v.object({ dateTime: requiredMoment, durationSec: optionalNumber })
@@ -35,7 +35,7 @@ export function schedule(server: Server) {
   const tries = rateLimiter()
   db.run(sql`create table if not exists schedule (
     share text primary key, workspace integer not null references workspace, user integer not null references user,
-    client integer not null, agenda integer, booked integer not null default 0)`)
+    client integer not null, agenda integer)`)
 
   route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
     const { startDate, endDate, ...whose } = check(range, withoutEmpty(query))
@@ -69,7 +69,7 @@ export function schedule(server: Server) {
 
   function shown(link: Link): Schedule {
     const item = agenda.get(link.agenda)
-    const isSet = !!item && (!!link.booked || item.status !== ToSchedule)
+    const isSet = !!item && item.status !== ToSchedule
     const { share, workspace } = link
     const slots = isSet || isAbandoned(db, workspace) ? [] : freeSlots(server, link, new Date(), item)
     return {
@@ -87,20 +87,19 @@ export function schedule(server: Server) {
     const link = linkOf(ctx.params.shareId)
     const item = agenda.get(link.agenda)
     const isSame = item?.startDate === dateTime
-    // A client who got no response sends the same time again. If the appointment was deleted, the client may choose another time.
-    const isBooked = !!link.booked && !!item
-    if (isBooked && isSame) return shown(link)
+    // A client who got no response sends the same time again.
+    if (isSame && item.status === Confirmed) return shown(link)
     const isFree = () => shown(link).slots.some((free) => free.dateTime === dateTime && free.durationSec === durationSec)
     const isToConfirm = item?.status === ToConfirm
     const isOffered = isToConfirm ? isSame && !isAbandoned(db, link.workspace) : isFree()
-    if (isBooked || !isOffered) throw new HttpError(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
+    if (!isOffered) throw new HttpError(409, shown(link).agendaId ? 'timeChanged' : 'timeTaken')
 
     const time = {
       startDate: dateTime, durationSec: isToConfirm ? item.durationSec : durationSec, status: Confirmed,
       site: siteOf(ctx.request, settings.address),
     }
     const { id } = item ? agenda.put(item.id, time) : agenda.add(link, { ...time, clientId: link.client })
-    db.run(sql`update schedule set agenda = ${id}, booked = 1 where share = ${link.share}`)
+    db.run(sql`update schedule set agenda = ${id} where share = ${link.share}`)
     notifyMembers(server, ctx, {
       channel: NotificationLevel.Email, workspace: link.workspace, section: 'agenda',
       // The member who sent the link is notified, too.
@@ -108,7 +107,7 @@ export function schedule(server: Server) {
       text: (language) => translate(language, isSame ? 'confirmed' : 'booked', dateInWords(dateTime, language, businessZone(db, link.workspace))),
       client: clients.get(link.client)?.name, path: `/agenda/${id}`, query: { agendaId: id, agendaDate: dateTime },
     })
-    return shown({ ...link, agenda: id, booked: 1 })
+    return shown({ ...link, agenda: id })
   })
 
   /** Saves the appointment for a new link, at the time picked in the preview. If the client is to choose the time, it is created later. */
