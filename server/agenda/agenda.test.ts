@@ -203,6 +203,11 @@ test('if two clients book the same time, only one gets it; a proposed time can o
   // After an appointment was deleted, the client can choose a time again.
   await owner.api(`DELETE agenda/${visit.id}`)
   expect((await api(`PUT schedule/${other}`, offer.slots[1])).status).toBe(200)
+
+  // Sent again, a link stays the same until the client has booked.
+  expect(await link({ action })).toBe(one)
+  await api(`PUT schedule/${one}`, (await api(`GET schedule/${one}`)).data.slots[0])
+  expect(await link({ action })).not.toBe(one)
 })
 
 test.each(['PUT showroomsettings', 'GET openhours'])('opening hours and bookings that began with %s keep the time zone of the business while its owner travels, until the owner changes it', async (begin) => {

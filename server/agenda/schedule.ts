@@ -36,6 +36,7 @@ export function schedule(server: Server) {
   db.run(sql`create table if not exists schedule (
     share text primary key, workspace integer not null references workspace, user integer not null references user,
     client integer not null, agenda integer)`)
+  db.run(sql`create index if not exists schedule_client on schedule (client)`)
 
   route('GET availabilities', 'agenda', ({ caller, query }): Availabilities => {
     const { startDate, endDate, ...whose } = check(range, withoutEmpty(query))
@@ -148,9 +149,12 @@ export function schedule(server: Server) {
   ] as const) {
     for (const action of actions) on(action, (ctx, message, client) => {
       const item = appointment(ctx, message, status)
-      const share = newSecret()
       const { workspace, user } = ctx.caller
-      db.run(sql`insert into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
+      // Sent again, for example as a text message, the link stays the same. A second link could book a second appointment.
+      const known = db.get<Link>(sql`select * from schedule
+        where client = ${client} and workspace = ${workspace} and user = ${user} and agenda is ${item?.id}`)
+      const share = known?.share ?? newSecret()
+      db.run(sql`insert or ignore into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
       send(ctx, message, `/schedule/${share}`)
     })
   }
