@@ -225,6 +225,9 @@ test.each(['PUT showroomsettings', 'GET openhours'])('opening hours and bookings
   const { data: holiday } = await owner.api(`POST openhourexceptions?${inParis}`, { from: '2026-03-02T23:00:00Z', to: '2026-03-03T23:00:00Z', active: true })
   const times = await free()
   expect([times[0], times.find((time: string) => time > '03-09'), holiday.from]).toEqual(['03-04T14:00', '03-09T14:00', '2026-03-02T23:00:00.000Z'])
+  // With the same date for its end, the holiday lasts that day, too.
+  await owner.api(`PUT openhourexceptions/${holiday.id}?${inParis}`, { ...holiday, to: holiday.from })
+  expect(await free()).toEqual(times)
   // Thursday, 20:00 in Chicago is already Friday in Paris.
   await plan({ startDate: '2026-03-06T02:00:00Z', frequency: RepeatFrequency.Weekly, repeatDays: '5', repeatUntil: '2026-03-20T02:00:00Z' })
   expect((await items({})).map(({ startDate }: { startDate: string }) => startDate.slice(5, 16))).toEqual(['03-06T02:00', '03-13T01:00', '03-20T01:00'])

@@ -68,11 +68,16 @@ export function closures({ route, db }: Server) {
   route('DELETE openhourexceptions/:id', 'user', (ctx) => { db.run(sql`delete from closure where id = ${own(ctx).id}`) })
 }
 
-/** Returns the holidays of the business and the time off of a member that end after `start`. */
+const day = 86_400_000
+
+/**
+ * Returns the holidays of the business and the time off of a member that end after `start`.
+ * With the same moment for begin and end, such as December 25, a closure lasts that day.
+ */
 export const closedSpans = (db: Database, workspace: number, user: number, start: number) => db.all<Closure>(sql`
   select id, user, opens, closes, active from closure
-  where workspace = ${workspace} and active and ifnull(user, ${user}) = ${user} and max(opens, closes) > ${new Date(start)}`)
+  where workspace = ${workspace} and active and ifnull(user, ${user}) = ${user} and max(opens, closes) > ${new Date(start - day)}`)
   .map(({ opens, closes }): Span => {
     const [first, last] = [opens, closes].sort().map((time) => Date.parse(time))
-    return { start: first, end: last }
+    return { start: first, end: last === first ? first + day : last }
   })
