@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { asker, desk, linkIn, member, newAccount, open, openIn, phone } from './browser'
+import { asker, desk, inPocket, linkIn, member, newAccount, open, openIn, phone } from './browser'
 
 test('if two clients choose the same time, one gets it, and the other one sees a message and chooses another time', async () => {
   const email = await newAccount('business')
@@ -71,6 +71,12 @@ test('a client confirms the proposed time, or reads that it was changed; the mem
   await again.locator('h1:focus').waitFor()
   const moved = await visits()
   expect([moved.length, moved[0].startDate > startDate]).toEqual([1, true])
+
+  // The business moves the visit while the page is open on the client's phone.
+  const time = again.locator('[aria-live] b')
+  const before = await time.textContent()
+  await inPocket(again, () => ask('PUT', `agenda/${visit.id}?modified=startDate`, { startDate }))
+  await expect.poll(() => time.textContent()).not.toBe(before)
 })
 
 test('a traveling owner is asked once which time zone the opening hours use; clients see the times of the business', async () => {
