@@ -59,7 +59,7 @@ test('for a plain number, the tab for lengths is not opened, and pasted formulas
   expect(calculatorController(price, () => {}).tab).toBe('weight')
 })
 
-test.each([
+test.each<[string, string, string, string | null, string, number, holds?: number]>([
   ['length', 'm', 'length', 'm', "2' 6", 0.762],
   ['length', 'm', 'numeric', null, "2' 6", 0.762],
   ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76367],
@@ -67,10 +67,14 @@ test.each([
   ['area', 'ft2', 'area', 'ft2', "12'*8'*1.1", 105.6],
   ['area', 'ft2', 'area', 'm2', '2', 21.52799],
   ['area', 'ft2', 'length', 'ft', "5'", 5],
-])('for a quantity of the category %s in %s, the tab %s with the unit %s changes %s to %d', (category, unit, tab, chosen, keys, result) => {
+  ['area', 'ft2', 'numeric', null, "12'*11.5'", 9, 15.5],
+  ['area', 'ft2', 'area', 'm2', '12.8', 9, 15.5],
+  ['area', 'ft2', 'numeric', null, '4+5', 9, 15.5],
+])('for a quantity of the category %s in %s, the tab %s with the unit %s changes %s to %d', (category, unit, tab, chosen, keys, result, holds) => {
   authPersistence.setValue('CalcUnitSelector.area', 'ac')
-  authPersistence.setValue('CalcActiveSubTab', 'weight')
-  const quantity = { init: () => '11.5', change: vi.fn(), getNumberUnit: () => ({ category, unit }) }
+  // The value counts boxes, which aren't an area.
+  authPersistence.setValue('CalcActiveSubTab', holds ? category : 'weight')
+  const quantity = { init: () => '11.5', change: vi.fn(), getNumberUnit: () => ({ category, unit, holds }) }
   const calculator = calculatorController(quantity, () => {})
   expect(calculator.tab).toBe('numeric')
   calculator.setTab(tab)

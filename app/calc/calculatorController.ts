@@ -1,4 +1,5 @@
 import { computed, reactive, ref } from 'vue'
+import { convertQuantityWithUnitToPerItem } from '../../model/documents/itemHelper'
 import { calcHistory } from '../../model/measures/calcHistory'
 import { conversions, resultText } from '../../model/measures/calcResult'
 import { appendFraction, appendUnit, getValueSplit } from '../../model/measures/footInch'
@@ -79,7 +80,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
 
   const canApply = !!active?.change
 
-  /** Writes the result into the field, converted to the field's unit. */
+  /** Writes the result into the field, converted to the field's unit or pieces. */
   function apply() {
     if (!Number.isFinite(value.value)) return
     close()
@@ -87,7 +88,8 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     const to = target?.unitToReturn ?? target?.unit
     const { unit: from, category } = context.value
     const converts = to && from && target?.category === category
-    active?.change?.(converts ? convertFromTo(value.value, from, to, category) : value.value)
+    const { holds = 1 } = target ?? {}
+    active?.change?.(converts ? convertQuantityWithUnitToPerItem(value.value, category, to, holds, category, from) : value.value)
   }
 
   /** Replaces the formula with its result. Pressed again, writes the result into the field. */
@@ -126,8 +128,9 @@ export function calculatorController(active: ActiveControl | undefined, close: (
 
   analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
   // A price must not open the tab for lengths: there, 100 / 4 means 25 inches, which would give 2.08 feet.
-  // A quantity in feet must not open the tab for areas, either.
-  const isPlainNumber = canApply && !field?.category && (lastTab() === 'length' || (!!counted && counted.category !== lastTab()))
+  // A quantity in feet or in boxes must not open the tab for areas, either.
+  const isMeasure = counted?.category === lastTab() && (counted?.holds ?? 1) === 1
+  const isPlainNumber = canApply && !field?.category && (lastTab() === 'length' || (!!counted && !isMeasure))
   setTab(isPlainNumber ? 'numeric' : field?.category, field?.unit)
   const start = active?.init?.() ?? ''
   if (field?.unit && field.unitToReturn && start !== '') {

@@ -3,7 +3,8 @@ import { nativeBridge } from './nativeBridge'
 import { pageState } from '../pageState'
 
 type InputType = 'text' | 'numeric' | 'decimal'
-interface ControlUnit { category: string, unit?: string | null, unitToReturn?: string | null }
+/** With `holds`, the value counts pieces that each hold so much of the unit. */
+interface ControlUnit { category: string, unit?: string | null, unitToReturn?: string | null, holds?: number }
 
 /** The focused input, as the calculator and the phone's keyboard use it. */
 export interface ActiveControl {
