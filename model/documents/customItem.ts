@@ -8,6 +8,8 @@ export enum ProductType { Product = 0, Service = 1 }
 /** An item in the business's own catalogue. */
 export const customItemRecord = record({
   customItemId: optionalNumber, productMappingId: optionalNumber, imageId: optionalNumber, label: text(255), description: text(2048),
+  /** The code in the price list from which the item was imported. */
+  shelfcode: text(255),
   typeId: oneOf(ProductType), accessRight: oneOf(ItemAccess), owned: flag,
   services: list(record({ id: optionalNumber, name: text(255) })),
   /** The category of the item. */

@@ -141,6 +141,14 @@ test('imports items with decimal commas; a newer list updates items with the sam
   expect((await ann.api(`GET customItem/${customItemId}`)).data).toMatchObject({ shelfcode: 'A1', accessRight: 1 })
 })
 
+test('imported items are found by their code, in whichever column it was imported', async () => {
+  const { ann, bring } = await importer()
+  await bring('Code,Name\nSOL-10,Slate', 'productlist', [Shelfcode, Name])
+  await bring('Code,Name\nSOL-20,Granite', 'productlist', [UniqueId, Name])
+  const find = async (search: string) => (await ann.api('POST product', { search })).data.items.map(({ label }: { label: string }) => label)
+  expect([await find('sol-10'), await find('l-20')]).toEqual([['Slate'], ['Granite']])
+})
+
 test('a file becomes one invoice with sections, and updates it as long as it is a draft; after that, it becomes another one', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')

@@ -89,7 +89,9 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     },
 
     productlist(cells: Cells, place: Place) {
-      save('item', place, { ...pick(cells, 'productlist'), accessRight }, {
+      // Searches look in the shelf code. In lists without one, the unique id is usually the code of the item.
+      const code = place.uniqueId && { shelfcode: place.uniqueId }
+      save('item', place, { ...code, ...pick(cells, 'productlist'), accessRight }, {
         fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => existing.item(cells[Name], place),
       })
     },

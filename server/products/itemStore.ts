@@ -32,7 +32,7 @@ export function itemStore(core: ServerCore, documents: Documents) {
   const { db, settings } = core
   const items = resource(core, 'item', {
     record: customItemRecord, right: 'items',
-    columns: ['accessRight', 'typeId', 'productId', 'attributeGroupId', 'projectId'], search: ['label', 'description'],
+    columns: ['accessRight', 'typeId', 'productId', 'attributeGroupId', 'projectId'], search: ['label', 'description', 'shelfcode'],
     computed, shared: { sees: seen, published: sql`accessRight = ${ItemAccess.Public}` },
 
     save({ ctx, old, next }) {
