@@ -149,6 +149,17 @@ test('imported items are found by their code, in whichever column it was importe
   expect([await find('sol-10'), await find('l-20')]).toEqual([['Slate'], ['Granite']])
 })
 
+test('a newer list hides no items from colleagues, unless the user has chosen that', async () => {
+  const { upload, take, bring, items } = await importer()
+  await bring('Name,Price\nSlate,5', 'productlist', [Name, Price])
+  const { data: { id } } = await upload('Name,Price\nSlate,6\nGranite,7')
+  const access = async () => (await items()).map(({ label, value }) => [label, value.estimatedUnitPrice, value.accessRight])
+  await take(id, 'productlist', [Name, Price], { accessRight: 0 })
+  expect(await access()).toEqual([['Granite', 7, 0], ['Slate', 6, 1]])
+  await take(id, 'productlist', [Name, Price], { accessRight: 0 })
+  expect(await access()).toEqual([['Granite', 7, 0], ['Slate', 6, 0]])
+})
+
 test('a file becomes one invoice with sections, and updates it as long as it is a draft; after that, it becomes another one', async () => {
   const { ann, upload, take } = await importer()
   const { data: { id } } = await upload('What,Where,Pieces,Each,Other\nBoards,Deck,3,12.50,2\nNails,Deck,,4.00,3\nPaint,Shed,2,30.00,4')

@@ -91,8 +91,10 @@ export function imports(server: Server) {
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
       db.transaction(() => importDocument(server, ctx, { typeId, file, rows }))
     } else {
+      // "Yourself Only" is preset for a new file. Only when the file is imported again, the user has chosen it.
+      const hidesItems = !!db.get(sql`select 1 from importlayout where upload = ${id}`)
       storeLayout(true)
-      const save = lineSavers(server, ctx, { records: recordsOf(ctx.caller), accessRight, timeZone })[importType]
+      const save = lineSavers(server, ctx, { records: recordsOf(ctx.caller), accessRight, hidesItems, timeZone })[importType]
       for await (const lines of portions()) {
         await inBatches(db, () => {
           const end = performance.now() + portionBudget

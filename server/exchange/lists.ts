@@ -42,10 +42,16 @@ export const columnsOf = ({ importType, cols }: ImportLayout) => importColumns[i
 
 /** The cells of a line by the type of their column. Columns that the file doesn't have are missing. */
 export type Cells = Partial<Record<number, string | number | null>>
-interface SaverOptions { records: ImportedRecords, accessRight: ItemAccess, timeZone?: string }
+interface SaverOptions {
+  records: ImportedRecords
+  accessRight: ItemAccess
+  /** Whether items that colleagues see already become private, if `accessRight` says so. */
+  hidesItems: boolean
+  timeZone?: string
+}
 
 /** Returns for each kind of list a function that saves one line: lineSavers(server, ctx, options).clientlist(cells, place) */
-export function lineSavers(server: Server, { caller }: MemberContext, { records, accessRight, timeZone }: SaverOptions) {
+export function lineSavers(server: Server, { caller }: MemberContext, { records, accessRight, hidesItems, timeZone }: SaverOptions) {
   const dateOf = (clock: unknown) => clock && momentIn(String(clock), timeZone).toISOString()
   /** Returns the fields that a line has for its record, or for the contact person of a client. */
   const pick = (cells: Cells, kind: ImportKind, of: 'field' | 'contact' = 'field'): Fields => Object.fromEntries(
@@ -91,8 +97,9 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     productlist(cells: Cells, place: Place) {
       // Searches look in the shelf code. In lists without one, the unique id is usually the code of the item.
       const code = place.uniqueId && { shelfcode: place.uniqueId }
-      save('item', place, { ...code, ...pick(cells, 'productlist'), accessRight }, {
-        fresh: { typeId: ProductType.Product, unitQuantity: 1 }, known: () => existing.item(cells[Name], place),
+      const access = (accessRight !== ItemAccess.User || hidesItems) && { accessRight }
+      save('item', place, { ...code, ...pick(cells, 'productlist'), ...access }, {
+        fresh: { typeId: ProductType.Product, unitQuantity: 1, accessRight }, known: () => existing.item(cells[Name], place),
       })
     },
 
