@@ -46,13 +46,15 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
 
   /** A cache, because thousands of lines may have the same name. */
   const namesakes = new Map<string, Namesake[]>()
+  /** Spreadsheets remove the zeros at the beginning of an id. */
+  const isOtherId = (one?: string | null, other?: string | null) => !!one && !!other && one.replace(/^0+/, '') !== other.replace(/^0+/, '')
   /** Returns the oldest unused record with a name. A line with an id is never for a record that has another one. */
   function named(kind: keyof typeof seen, name: unknown, { uniqueId }: Place, isSame: (one: Namesake) => boolean = () => true) {
     const all = namesakes.get(plain(name)) ?? read(kind, name)
     namesakes.set(plain(name), all)
     // Otherwise, each of thousands of lines would search those of all lines before it.
     while (all.length && used.has(all[0].id)) all.shift()
-    return all.find((one) => !used.has(one.id) && !(uniqueId && one.uniqueId) && isSame(one))
+    return all.find((one) => !used.has(one.id) && !isOtherId(uniqueId, one.uniqueId) && isSame(one))
   }
 
   return {
