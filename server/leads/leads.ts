@@ -46,10 +46,10 @@ export function makeLead(
   const lines = documents.lines.of(request.id).filter(({ custom }) => custom !== ShoppingItemOp.Delete)
   lines.forEach((line, position) => {
     const { typeId, name, customName, description, productId, elementId, groupName, itemSubGroupLevels } = line
-    const { quantity, customQuantity, inputQuantity, unitCategory, unit } = line
+    const { quantity, customQuantity, inputQuantity, unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity } = line
     documents.lines.add(lead.id, {
       typeId, name, customName, description, elementId, groupName, itemSubGroupLevels,
-      quantity, customQuantity, inputQuantity, unitCategory, unit,
+      quantity, customQuantity, inputQuantity, unitCategory, unit, itemUnitCategory, itemUnit, itemUnitQuantity,
       // `productId` 0 marks the heading of a section. Other ids belong to a catalogue that the recipient doesn't have.
       productId: productId === 0 ? 0 : null, custom: ShoppingItemOp.Add,
     }, position)
