@@ -80,6 +80,14 @@ test('rewording the name keeps the catalogue item and the price of the line, emp
   expect(await itemsOf(added, ['Board, sawn', 'Nails', 'Board, sawn'])).toEqual([7, undefined, undefined])
 })
 
+test('the quantity is in the unit of the line or counts pieces that each hold 8 ft', () => {
+  const { view } = entry()
+  view.choose(catalogue[0])
+  expect(view.counted).toEqual({ unit: 'length-ft' })
+  view.entry.unit = null
+  expect(view.counted).toEqual({ unit: 'length-ft', holds: 8 })
+})
+
 test('a search result that arrives after the user has gone on is ignored', async () => {
   const { view, type } = entry()
   await type('cedar')
