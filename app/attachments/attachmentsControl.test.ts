@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Attachment } from '../../model/attachment'
 import { nativeBridge, type NativeUpload } from '../core/device/nativeBridge'
@@ -48,13 +49,15 @@ test('photos of the gallery are added one by one; a retry continues with the pho
   post.mockResolvedValueOnce({ id: 11 }).mockRejectedValueOnce(lost)
   await attachmentsControl(() => owner).link([1, 2, 3], linked)
   expect([owner.images, linked.mock.calls.length]).toMatchObject([[{ imageId: 11 }], 1])
+  const canClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
   // The page loads the record again while the second photo is being added.
   post.mockImplementationOnce(async () => {
+    expect(canClose()).toBe(false)
     owner = { ...owner, images: [{ imageId: 11 }, { imageId: 12 }] }
     return { id: 12 }
   }).mockResolvedValueOnce({ id: 13 })
   await retry!()
-  expect(owner.images).toMatchObject([{ imageId: 11 }, { imageId: 12 }, { imageId: 13 }])
+  expect([owner.images, canClose()]).toMatchObject([[{ imageId: 11 }, { imageId: 12 }, { imageId: 13 }], true])
   const sent = post.mock.calls.map(([, , query]) => query)
   expect(sent).toMatchObject([1, 2, 2, 3].map((sourceUploadId) => ({ refId: 7, sourceUploadId, convert: 1 })))
 })

@@ -4,6 +4,7 @@ import { showError } from '../core/dialogs/errors'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { createOnce, randomKey } from '../core/records/createOnce'
+import { holdPage } from '../core/records/leaving'
 import { res } from '../core/texts/texts'
 import { scrubService } from '../images/scrubService'
 import { openAttachment } from './attachmentFile'
@@ -123,6 +124,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
       return attempt(async () => {
         const owner = await ownerToChange()
         if (!owner) return
+        const release = holdPage()
         await underWait(async () => {
           for (let next = waiting[0]; next; next = waiting[0]) {
             // The first photo of a question creates the upload group to which the others belong.
@@ -131,7 +133,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
             waiting.shift()
             linked?.()
           }
-        }, { message: res('QV.UPLOADING') })
+        }, { message: res('QV.UPLOADING') }).finally(release)
       })
     },
 
