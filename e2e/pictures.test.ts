@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { member, openIn, phone, photo } from './browser'
+import { asker, member, newAccount, openIn, person, phone, photo } from './browser'
 
 test('drawings on photos of an estimate are made with keys and a finger, and shown again later', async () => {
   const page = await openIn(await member(phone), '/estimate')
@@ -74,8 +74,9 @@ test('drawings on photos of an estimate are made with keys and a finger, and sho
   await expect.poll(isShown).toBe(true)
 })
 
-test('a document that has only a file can lose it, and get many photos at once', async () => {
-  const page = await openIn(await member(), '/estimate')
+test('a document that has only a file can lose it, and get many photos at once, which the client looks through', async () => {
+  const email = await newAccount()
+  const page = await openIn(await member(undefined, { email }), '/estimate')
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().click()
   await press('Add images')
   const chooser = page.waitForEvent('filechooser')
@@ -94,4 +95,11 @@ test('a document that has only a file can lose it, and get many photos at once',
   await page.locator('.photos input').setInputFiles(Array.from({ length: 30 }, (_, index) => photo(`${index}.png`)))
   await press('Add (30)')
   await expect.poll(() => page.locator('.document .qv-attachment').count()).toBe(30)
+
+  const { shareId } = await (await asker(email))('POST', 'share', { id: Number(/\d+/.exec(new URL(page.url()).pathname)), action: 1 })
+  const client = await openIn(await person(phone), `/estimate-preview/${shareId}`)
+  // On a slow connection, nobody has to wait for a photo in full size before the next one.
+  await client.route(/uploads\/\d+\.jpg/, () => {})
+  await client.locator('.document .preview').first().tap()
+  for (const name of ['Next picture', 'Next picture', 'Close']) await client.getByRole('button', { name }).tap()
 })
