@@ -12,7 +12,8 @@ import { pause, resume } from '../calendar/workTime'
 import { clientService } from '../client/clientService'
 import { canInvoiceWork, invoiceWork } from '../client/invoiceWork'
 import { authPersistence } from '../core/device/authPersistence'
-import { handleError, showError } from '../core/dialogs/errors'
+import { showError } from '../core/dialogs/errors'
+import { retryUntilDone } from '../core/dialogs/retryUntilDone'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, hasListener, on } from '../core/events'
 import { res } from '../core/texts/texts'
@@ -97,11 +98,13 @@ export function entryController({ entry: given, isAgenda, options = {}, save, re
   async function store(silent = !!options.readOnlyClient, change?: (timer: CalendarEntry) => void) {
     // The defaults of a stored appointment aren't sent: a colleague may have assigned or repeated it meanwhile.
     const sent = deepClone(isAgenda && entry.id ? { ...seen, ...edits() } : entry)
+    // Before the user tries again, the form may load what others have changed. `sent` doesn't have these changes.
+    const known = seen
     try {
       if (!isAgenda && entry.id && !hasEnd(entry)) {
-        await underWait(() => refreshTimer(sent, before(), change)).catch(handleError)
+        await retryUntilDone(() => underWait(() => refreshTimer(sent, complete(known, isAgenda), change)))
       }
-      return { ...sent, ...await save(sent, seen, silent) as CalendarEntry | undefined }
+      return { ...sent, ...await save(sent, known, silent) as CalendarEntry | undefined }
     } catch {
       return undefined // The error has been shown already.
     }

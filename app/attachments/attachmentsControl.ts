@@ -1,6 +1,7 @@
 import { toValue, type MaybeRefOrGetter } from 'vue'
 import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { showError } from '../core/dialogs/errors'
+import { retryUntilDone } from '../core/dialogs/retryUntilDone'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast } from '../core/events'
 import { createOnce, randomKey } from '../core/records/createOnce'
@@ -77,11 +78,6 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
       showError(failure, { retry: () => attempt(work) })
     }
   }
-
-  /** Repeats the work until it succeeds. Rejects when the user gives up. */
-  const retryUntilDone = (work: () => Promise<void>): Promise<void> => work().catch((failure) => new Promise((done, giveUp) => {
-    showError(failure, { retry: () => done(retryUntilDone(work)), giveUp: () => giveUp(failure) })
-  }))
 
   /** Shows a new attachment. If the record was loaded again meanwhile, it has a new list, which may contain the attachment already. */
   function show(attachment: Attachment) {
