@@ -5,7 +5,7 @@ import { authPersistence, perUser } from '../core/device/authPersistence'
 import { dialogStack } from '../core/dialogs/dialogs'
 import { on } from '../core/events'
 import { http, type ApiResponse } from '../core/http/http'
-import { perBusiness } from '../core/http/pageBusiness'
+import { pageBusiness, perBusiness, switchBusiness } from '../core/http/pageBusiness'
 import { freshPage } from '../core/pageState'
 import { unsent } from '../core/records/unsent'
 import { screen } from '../core/navigation/router'
@@ -139,6 +139,16 @@ test('if another user signs in in another tab, this tab follows and rebuilds its
   off()
   expect(heard.mock.calls).toEqual([[expect.objectContaining({ userName: 'noor' })]])
   expect([authPersistence.getUserId(), screen.key]).toEqual(['9', key + 1])
+
+  // If the same user signs out and in again, the tab goes on in the same business.
+  switchBusiness(5)
+  const businesses = [['', ''], ['noor', '9'], ['maya', '7']].map(([name, id]) => {
+    localStorage.setItem('ls.UserName', JSON.stringify(name))
+    localStorage.setItem('ls.UserId', JSON.stringify(id))
+    window.dispatchEvent(new StorageEvent('storage', { key: 'ls.UserId' }))
+    return pageBusiness()
+  })
+  expect(businesses).toEqual([null, 5, null])
 })
 
 test.each([['1.702', '1.650', false], ['1.702', '1.702', false], ['1.702', '1.800', true], ['1.702', '2.0', true], ['1.702', '3', false]])(

@@ -2,7 +2,7 @@ import type { UserInfo } from '../../model/user'
 import { authPersistence } from '../core/device/authPersistence'
 import { broadcast } from '../core/events'
 import { withTexts } from '../core/texts/texts'
-import { switchBusiness } from '../core/http/pageBusiness'
+import { pageBusiness, switchBusiness } from '../core/http/pageBusiness'
 import { pageState } from '../core/pageState'
 import { screen } from '../core/navigation/router'
 import { isSignedIn } from '../core/user/signedIn'
@@ -58,11 +58,14 @@ export function clearSession() {
 
 /** Follows a sign-in or sign-out in another tab: otherwise this tab would save data as one user while showing another. */
 export function followOtherTabs() {
+  let [lastUser, lastBusiness] = [authPersistence.getUserId(), pageBusiness()]
   window.addEventListener('storage', ({ key }) => {
     if (key !== 'ls.UserId') return
     const showsRecords = isSignedIn()
+    if (authPersistence.getUserId()) [lastUser, lastBusiness] = [authPersistence.getUserId(), pageBusiness()]
     authPersistence.forgetMemory()
-    switchBusiness()
+    // If the same user signs in again, the tab goes on in the same business.
+    switchBusiness(authPersistence.getUserId() === lastUser ? lastBusiness : null)
     broadcast('login-changed')
     if (showsRecords) screen.key++
   })
