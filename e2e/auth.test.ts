@@ -85,9 +85,11 @@ test('a user who isn\'t signed in can do that on the page of a record, and then 
   const { id } = await (await asker(email))('POST', 'client', { name: 'Adaeze Okafor' })
   const page = await open(`/client/${id}`, phone)
   const other = await openIn(page.context(), `/client/${id}`)
+  const list = await openIn(page.context(), '/clients')
   await page.getByRole('main').getByRole('button', { name: 'Sign In' }).tap()
   await signIn(page, email)
   for (const tab of [page, other]) await tab.getByRole('heading', { name: 'Adaeze Okafor' }).waitFor()
+  await list.getByText('Adaeze Okafor').waitFor()
 })
 
 test('two users of one browser see no data of each other, in any tab', async () => {

@@ -68,6 +68,7 @@ export function followOtherTabs() {
     switchBusiness(authPersistence.getUserId() === lastUser ? lastBusiness : null)
     broadcast('login-changed')
     if (showsRecords) screen.key++
+    else broadcast('seen-again')
   })
 }
 
