@@ -192,9 +192,13 @@ test('when two records of the same client are merged, both links open one feed; 
   expect((await owner.api('GET chatpoll?clientId=2')).data.msgs).toHaveLength(3)
   expect((await visitor(`GET client?shareId=${shareId}`)).data).toMatchObject({ name: 'Amara Okafor' })
 
+  // The other client's feed gets the documents, but no messages.
+  await owner.api('POST chat', { clientId: 2, msg: 'Only for Amara' })
+  await owner.api('POST share', { action: ActivateClientHub, clientId: 3 })
   await merge(2, 3)
   await send(3)
-  expect(await shown()).toHaveLength(3)
+  expect(await shown()).toHaveLength(4)
+  expect((await owner.api('GET chatpoll?clientId=3')).data.msgs.map(({ msg }: ChatMessage) => msg)).toEqual(['Invoice 1', 'Invoice 2', 'Invoice 3', 'Invoice 4'])
 })
 
 test('private notes about a client are the same list as comments and as messages', async () => {
