@@ -62,6 +62,8 @@ test('for a plain number, the tab for lengths is not opened, and pasted formulas
 test.each<[string, string, string, string | null, string, number, holds?: number]>([
   ['length', 'm', 'length', 'm', "2' 6", 0.762],
   ['length', 'm', 'numeric', null, "2' 6", 0.762],
+  ['length', 'm', 'numeric', null, "+2' 6", 12.262],
+  ['area', 'm2', 'area', 'm2', "12'*8'=+3'*2'", 9.47611],
   ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76367],
   ['area', 'm2', 'numeric', null, '24/2', 12],
   ['area', 'ft2', 'area', 'ft2', "12'*8'*1.1", 105.6],

@@ -116,7 +116,10 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** Handles a key of the keypad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any typed character. */
   function press(key: string) {
     if (key === '=') return equals()
+    const shownUnit = counted && (unit.value ?? counted.unit)
     if (begins?.test(key)) formula.value = ''
+    // In 12.5 + 8', both numbers are feet. A shown quantity of 12.5 m must stay in metres.
+    else if (begins && shownUnit && /[-+]/.test(key) && /\d$/.test(formula.value)) formula.value += ` ${shownUnit}`
     begins = undefined
     formula.value = edit(key)
   }
