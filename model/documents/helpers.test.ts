@@ -29,6 +29,7 @@ test.each([
   [20, 'length', 'ft', 8, 'length', 'ft', 3],
   [2.1, 'length', 'm', 0.3, 'length', 'm', 7],
   [6, 'length', 'ft', 2, 'length', 'm', 10],
+  [160.2116, 'area', 'm2', 2.9768, 'area', 'ft2', 5],
   [5.5, 'length', 'ft', 1, 'length', 'ft', 5.5],
   [1.5, 'time', 'h', 1, 'time', 'h', 1.5],
   [5.5, 'length', 'ft', 0, 'length', 'ft', 5.5],

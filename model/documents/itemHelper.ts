@@ -42,9 +42,9 @@ export function convertQuantityWithUnitToPerItem(
 ) {
   // Only units of the same category can be converted.
   if (!quantity || !unitQuantity || !unitCategory || defaultUnitCategory !== unitCategory) return quantity
-  // Rounds before Math.ceil: 2.1 / 0.3 is slightly more than 7.
-  const pieces = roundTo(convertFromTo(quantity, defaultUnit, unit, defaultUnitCategory) / unitQuantity, 6)
-  return unitQuantity === 1 ? pieces : Math.ceil(pieces)
+  const pieces = convertFromTo(quantity, defaultUnit, unit, defaultUnitCategory) / unitQuantity
+  // Rounds before Math.ceil, because conversions are not exact: 5 sheets of 2.9768 sq m are 160.2103 sq ft, but these are 5.00001 sheets.
+  return unitQuantity === 1 ? roundTo(pieces, 6) : Math.ceil(roundTo(pieces, 3))
 }
 
 /** Returns how many pieces are paid for the typed quantity of a line. */
