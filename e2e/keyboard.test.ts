@@ -124,10 +124,12 @@ test.each([[1280, 800], [844, 390], [640, 400]])('no bar covers the elements rea
   }
 })
 
-test('the floating list of actions scrolls on a zoomed page', async () => {
+test('the floating list of actions scrolls on a zoomed page, and the Tab key closes it', async () => {
   const email = await newAccount()
   const { id } = await (await asker(email))('POST', 'project', { typeId: 2 })
   const page = await openIn(await member({ viewport: { width: 640, height: 320 } }, { email }), `/job/${id}`)
   await page.getByRole('button', { name: 'More' }).last().press('Enter')
   expect((await page.getByRole('menuitem').first().boundingBox())!.y).toBeGreaterThan(0)
+  await page.keyboard.press('Tab')
+  await page.getByRole('menu').waitFor({ state: 'detached' })
 })
