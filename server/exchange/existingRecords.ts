@@ -5,7 +5,7 @@ import type { Caller } from '../core/callers'
 import { identifier, sql } from '../core/database'
 import { seenIn } from '../core/rights'
 import type { Server } from '../core/server'
-import { importedName, type Fields, type Known, type Place } from './importedRecords'
+import { importedName, withoutZeros, type Fields, type Known, type Place } from './importedRecords'
 
 /** Returns the id that exported files give a client who was not imported: bildora-42 */
 export const ownId = (client: number) => `bildora-${client}`
@@ -46,8 +46,7 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
 
   /** A cache, because thousands of lines may have the same name. */
   const namesakes = new Map<string, Namesake[]>()
-  /** Spreadsheets remove the zeros at the beginning of an id. */
-  const isOtherId = (one?: string | null, other?: string | null) => !!one && !!other && one.replace(/^0+/, '') !== other.replace(/^0+/, '')
+  const isOtherId = (one?: string | null, other?: string | null) => !!one && !!other && withoutZeros(one) !== withoutZeros(other)
   /** Returns the oldest unused record with a name. A line with an id is never for a record that has another one. */
   function named(kind: keyof typeof seen, name: unknown, { uniqueId }: Place, isSame: (one: Namesake) => boolean = () => true) {
     const all = namesakes.get(plain(name)) ?? read(kind, name)

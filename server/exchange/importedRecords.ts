@@ -51,6 +51,8 @@ export interface Place { uniqueId?: string | null, line: string }
 export interface Known { id: number, last?: Fields }
 /** SQL: the name that the last import gave a record. */
 export const importedName = sql`ifnull(fields ->> 'name', fields ->> 'label')`
+/** Returns a code as spreadsheets save it: without the zeros at its beginning. Other values stay as they are. */
+export const withoutZeros = (value: unknown) => (typeof value === 'string' ? value.replace(/^0+/, '') : value)
 interface SaveOptions {
   /** More fields for a new record. */
   fresh?: Fields
@@ -102,7 +104,9 @@ export function importedRecords(server: Server) {
 
         const id = record?.id ?? add(caller, { ...fresh, ...fields } as never).id
         const last = found?.last ?? lastOf(kind, id)
-        const isChanged = ([name, value]: [string, unknown]) => differs(last[name], value) && differs(record![name], value)
+        // A code that has only lost its zeros in a spreadsheet isn't changed.
+        const isChanged = ([name, value]: [string, unknown]) =>
+          differs(last[name], value) && differs(record![name], value) && differs(withoutZeros(record![name]), value)
         const changed = record ? Object.entries(fields).filter(isChanged) : []
         if (changed.length) put(id, Object.fromEntries(changed) as never)
         db.run(sql`insert into imported (kind, record, workspace, user, uniqueId, line, fields)

@@ -149,12 +149,13 @@ test('imported items are found by their code, in whichever column it was importe
   expect([await find('sol-10'), await find('l-20')]).toEqual([['Slate'], ['Granite']])
 })
 
-test('a list whose codes were changed by a spreadsheet updates the same items', async () => {
-  const { bring, items } = await importer()
-  const types = [UniqueId, Name, Price]
+test.each([UniqueId, Shelfcode])('a list whose codes were changed by a spreadsheet updates the same items, which keep their codes (column %i)', async (code) => {
+  const { ann, bring, items } = await importer()
+  const types = [code, Name, Price]
   await bring('UPC,Name,Price\n071234500011,Granite,5\n071234500028,Marble,6\n00457,Slate,7', 'productlist', types)
   await bring('UPC,Name,Price\n7.12345E+10,Granite,8\n7.12345E+10,Marble,9\n457,Slate,10', 'productlist', types)
   expect((await items()).map(({ label, value }) => [label, value.estimatedUnitPrice])).toEqual([['Granite', 8], ['Marble', 9], ['Slate', 10]])
+  for (const search of ['071234500028', '00457']) expect((await ann.api('POST product', { search })).data.items).toHaveLength(1)
 })
 
 test('a newer list hides no items from colleagues, unless the user has chosen that', async () => {

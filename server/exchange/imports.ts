@@ -18,11 +18,12 @@ import { importedRecords } from './importedRecords'
 import { columnsOf, lineSavers, type Cells } from './lists'
 import { firstLines, readList, type Column, type Row } from './listFile'
 
-const cellsOf = (columns: Column[], { values }: Row): Cells => Object.fromEntries(columns.map(({ type }, i) => [type, values[i]]))
-/** Returns the id of a line. Spreadsheets shorten long numbers, so that many lines have the same one: 7.12346E+11 is no id. */
-function idOf({ [ImportColumn.UniqueId]: id }: Cells) {
-  return typeof id === 'string' && !/^\d([.,]\d+)?E\+\d+$/i.test(id) ? id : null
-}
+/** Returns whether a spreadsheet has shortened a code: 7.12346E+11 can stand for many codes. */
+const isShortened = (type: ImportColumn, value: unknown) =>
+  (type === ImportColumn.UniqueId || type === ImportColumn.Shelfcode) && /^\d([.,]\d+)?E\+\d+$/i.test(String(value))
+/** Returns the cells of a line, without shortened codes. */
+const cellsOf = (columns: Column[], { values }: Row): Cells =>
+  Object.fromEntries(columns.map(({ type }, i) => [type, values[i]] as const).filter((cell) => !isShortened(...cell)))
 /** Time budget for one batch of lines, in milliseconds. Other requests run before the next one. */
 const portionBudget = 8
 
@@ -105,7 +106,7 @@ export function imports(server: Server) {
           while (lines.length && performance.now() < end) {
             const line = lines.shift()!
             const cells = cellsOf(columns, line)
-            save(cells, { uniqueId: idOf(cells), line: `${file} ${line.line}` })
+            save(cells, { uniqueId: cells[ImportColumn.UniqueId] as string | null, line: `${file} ${line.line}` })
           }
           return lines.length > 0
         })
