@@ -56,6 +56,8 @@ export function payments(server: Server) {
     if (![rights.invoices, rights.incomes].every((right) => isEditable(right, project, user))) throw forbidden()
     // Only what was paid on this document can be refunded here; a deposit is refunded on its estimate.
     if (-cents > store.paidOn(project.id)) throw new HttpError(400, 'invalid', 'amount')
+    // The client may have paid online while the business was typing the card.
+    if (isPaidSince(ctx.query.seenPaid, project)) throw new HttpError(400, 'paidMeanwhile')
   }
 
   /** Calculates the fee again and compares it with the sent one: the page may be outdated or manipulated. */
