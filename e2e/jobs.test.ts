@@ -104,6 +104,7 @@ test('a job is finished and invoiced on a phone; the jobs of a project are sorte
   for (const name of ['Walls', 'Floor', 'Rails']) {
     const items = [{ customName: name, customQuantity: 2, customPrice: 50 }]
     const { id } = await ask('POST', 'project', { typeId: 2, isTask: true, name, parentProjectId, items })
+    await ask('POST', 'worklog', { projectId: id, startDate: now, durationSec: 900 })
     if (name !== 'Floor') await ask('PUT', `project/${id}?modified=status`, { status: 12 })
   }
   const desk = await openIn(await member(undefined, { email }), `/project/backlog/${parentProjectId}`)
@@ -152,6 +153,9 @@ test('a job is finished and invoiced on a phone; the jobs of a project are sorte
   // All jobs that are done have an invoice, so there is nothing to bill.
   await desk.getByText('Empty', { exact: true }).waitFor()
   expect(await desk.getByRole('button', { name: 'Create', exact: true }).isDisabled()).toBe(true)
+  // Hours name their job, so that the user can leave out those of a job with a fixed price.
+  await desk.getByLabel('Include Timesheet').check()
+  await desk.getByRole('dialog').getByText('Floor', { exact: true }).waitFor()
   await desk.getByRole('button', { name: 'Cancel' }).click()
   await desk.getByRole('button', { name: 'Create Estimate' }).click()
   await desk.getByLabel('Select All').check()

@@ -24,6 +24,7 @@ export interface InvoiceEntry {
   owner?: string | null
   clientName?: string | null
   /** The job or project of hours, an expense or a mileage. */
+  projectId?: number | null
   projectName?: string | null
   cost?: number | null
   /** For hours. Jobs have the duration of their appointment here. */
