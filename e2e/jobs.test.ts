@@ -124,6 +124,8 @@ test('a job is finished and invoiced on a phone; the jobs of a project are sorte
   const names = async () => (await ask('GET', `projectjobs/${parentProjectId}`)).all.items.map(({ name }: { name: string }) => name).join(' ')
   await expect.poll(names).toBe('Rails Floor Walls')
 
+  // Finished jobs are still offered months later.
+  await desk.clock.setFixedTime(inMonths(3, 2))
   await desk.getByRole('button', { name: 'New', exact: true }).click()
   await desk.getByRole('menuitem', { name: 'Invoice Maker' }).click()
   await desk.getByRole('dialog').getByText('$200.00').waitFor()

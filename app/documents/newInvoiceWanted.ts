@@ -31,7 +31,7 @@ export async function newInvoiceWanted({ id, typeId }: Project): Promise<'first'
   }
 }
 
-/** Returns the months since some work was created. The invoice maker offers its hours, expenses and mileages of this period. */
+/** Returns the months since a job or project was created. The invoice maker offers the work of this period. */
 export const workPeriod = ({ createdOn }: Project) =>
   ({ startDate: firstOfTheMonth(businessDate(createdOn ?? Date.now())), endDate: endOfTheMonth(businessDate(Date.now())) })
 
