@@ -21,9 +21,18 @@ const sharing = (db: Database, documents: number[], where: Sql, kinds = isBillab
   join work using (kind, record) join project on id = document
   where id not in (select value from json_each(${documents})) and ${where} order by id`)
 
-/** Query: the documents that have work in common with a job, such as its invoices. */
-export const sharingWork = (job: number) => sql`
-  select other.document from work join work as other using (kind, record) where work.document = ${job} and ${isBillable}`
+/**
+ * Query: the documents that have work in common with a job, such as its invoices. An invoice that only bills hours, expenses or mileages of
+ * the job counts, too. A project has no such documents, because its invoices are in the project.
+ */
+export function sharingWork(job: number) {
+  const isOfJob = sql`projectId = (select id from project where id = ${job} and ${isJob})`
+  return sql`select document from (
+    select kind, record from work where document = ${job} and ${isBillable}
+    union select 'worklog', id from worklog where ${isOfJob}
+    union select 'expense', id from expense where ${isOfJob}
+    union select 'mileage', id from mileage where ${isOfJob}) join work using (kind, record)`
+}
 
 /** Returns the invoices on which payments on an estimate count, the oldest first: for estimate 3, invoice 12. */
 export const invoicesFor = (db: Database, estimate: number, where = isInvoice) => sharing(db, [estimate], where, sql`1`)

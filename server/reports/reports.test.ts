@@ -136,5 +136,9 @@ test('each report has the right sums in the time zone of the business, and so ha
   const { id: bill } = await make(`projectfactory?typeId=1&sourceId=${deck}`, {})
   await make('share', { id: bill, action: 1 })
   await make(`payment/${bill}`, { amount: 20, paymentType: 'cash' })
-  expect(await report('simplereport', `&projectId=${deck}`)).toMatchObject({ totalPaid: 20, totalExpenses: 5, totalOpen: 43 })
+  // A later invoice bills only hours of the job.
+  const { id: log } = await make('worklog', { projectId: deck, startDate: '2026-03-06T15:00:00Z', durationSec: 3600, serviceRate: 80 })
+  const { projectId: later } = await make('invoicemaker', { includeWorkLogs: true, selectedWorkLogIds: [log] })
+  await make('share', { id: later, action: 1 })
+  expect(await report('simplereport', `&projectId=${deck}`)).toMatchObject({ totalPaid: 20, totalExpenses: 5, totalOpen: 127 })
 })
