@@ -85,6 +85,16 @@ test('the photo of a receipt becomes an expense with taxes, account and category
   await page.getByLabel('Amount').fill('749.75')
   await page.getByRole('button', { name: 'Save' }).click()
   await page.getByRole('link', { name: '$749.75' }).waitFor()
+  // The bank shows the same payment. An income that belongs to an invoice counts only when it is validated.
+  const { id } = await ask('POST', 'income', { amount: 749.75, type: 'debit', projectId: invoice.id })
+  await page.goto(`/income/${id}`)
+  await page.getByRole('button', { name: 'Save' }).click()
+  const tooMuch = page.getByText('This is $749.75 more than the balance.')
+  await tooMuch.waitFor()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await page.goto('/transactions')
+  await page.getByRole('button', { name: 'Validated', pressed: false }).click()
+  await tooMuch.waitFor()
 })
 
 test('transactions of a linked bank are imported once, and validated by a tap', async () => {

@@ -1,8 +1,5 @@
 import { reactive, ref } from 'vue'
-import { toAmount, toCents } from '../../model/cents'
-import type { InvoiceInfo } from '../../model/documents/invoiceInfo'
 import type { Income, Payment } from '../../model/documents/payment'
-import { ProjectStatus } from '../../model/documents/projectStatus'
 import { ShareAction } from '../../model/documents/shareAction'
 import { showroomService } from '../business/showroomService'
 import { clientService } from '../client/clientService'
@@ -16,9 +13,8 @@ import { useScreen } from '../core/navigation/screen'
 import { editedRecord } from '../core/records/editedRecord'
 import { res } from '../core/texts/texts'
 import { getUserProfile } from '../core/user/profile'
-import { invoiceService } from '../documents/invoiceService'
 import { sendingService } from '../documents/sendingService'
-import { confirmOverpayment } from '../payments/confirmOverpayment'
+import { confirmBalance } from '../payments/confirmOverpayment'
 import { incomeService } from '../payments/paymentsService'
 import '../share/shareOptions'
 import { leaveTransaction, titleOf } from './transactionPlace'
@@ -29,14 +25,14 @@ export function incomeController() {
   const back = useScreen({ title: 'INCOME.TITLE', back: leaveTransaction })
   /** The loaded income belongs to a document: it counts as confirmed, and is stored as such with the next save. */
   const isPayment = ref(false)
-  /** The document whose balance was already compared with the income, now or when the income was first saved. */
+  /** The document whose balance was already compared with the income, now or when the income was validated. */
   let checkedId: number | null | undefined
   const view = editedRecord<Income>({
     ...incomeService,
     async get(id) {
       const found = await incomeService.get(id)
       isPayment.value = !!found.projectId
-      checkedId = found.amount ? found.projectId : undefined
+      checkedId = found.amount && found.validated ? found.projectId : undefined
       return found
     },
   }, {
@@ -49,14 +45,8 @@ export function incomeController() {
 
   /** Asks the user if the income is more than the balance of its document. Resolves to whether it can be saved. */
   async function isDue() {
-    const { projectId, amount } = income()
-    if (!projectId || projectId === checkedId || toCents(amount) <= 0) return true
-    // If the request fails, saving fails, too, and shows why.
-    const { status, totalDue, balance } = await underWait(() => invoiceService.getInvoice(projectId)).catch((): InvoiceInfo => ({}))
-    const excess = toCents(amount) - toCents(balance)
-    // A project has no balance. After a deposit of the whole price, an invoice is paid although nothing was due.
-    const hasBalance = totalDue || status === ProjectStatus.Paid
-    if (hasBalance && excess > 0 && !await confirmOverpayment(toAmount(excess))) return false
+    const { projectId } = income()
+    if (projectId !== checkedId && !await confirmBalance(income())) return false
     checkedId = projectId
     return true
   }
