@@ -97,8 +97,9 @@ const addressOf = ({ db }: Server, workspace: number) => businessIn(db, workspac
   || db.get<{ email: string | null }>(sql`select email from user where id = ${ownersOf(db, workspace)[0]}`)?.email
 
 /**
- * Returns the client to whom a bid goes: the sender of the request, who is added to the clients of the bidder if necessary. Visitors who
- * write again about another address get a property there.
+ * Returns the client to whom a bid goes: the sender of the request, who is added to the clients of the bidder if necessary. Clients are
+ * recognized by their name and email address, or by name and phone number if there is no email address. Visitors who write again about
+ * another address get a property there.
  */
 export function askerOf(server: Server, lead: number, request: StoredDocument): Pick<Project, 'clientId' | 'propertyId'> {
   const { db, clients, documents } = server
@@ -112,7 +113,7 @@ export function askerOf(server: Server, lead: number, request: StoredDocument): 
   if (!name) return {}
   const address = { addressLine1, addressLine2, city, state, zipCode, country }
   const known = clients.find(sql`workspace = ${owner.workspace}
-    and plain(data ->> 'name') = ${plain(name)} and plain(data ->> 'email') = ${plain(email)}
+    and plain(data ->> 'name') = ${plain(name)} and plain(coalesce(data ->> 'email', data ->> 'tel1')) = ${plain(email ?? tel1)}
     and parentClientId is null and isFrozen is not 1 and status is not ${ClientStatus.Deleted}`).at(0)
   if (!known) return { clientId: clients.add(owner, { name, email, tel1, ...address, status: ClientStatus.Lead }).id }
   if (!visitor?.addressLine1) return { clientId: known.id }
