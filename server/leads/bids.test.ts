@@ -329,11 +329,12 @@ test('visitors of the same name without an email address are different clients i
     const { data: { id: clientId } } = await visitor.api('POST client', { isFrozen: true })
     const { data: form } = await visitor.api('POST project', { typeId: ProjectType.BidRequest, name: 'Deck', design: { __type: 1, children: [
       { __type: ElementType.Text, propName: 'name', value: 'Dora Lind' }, { __type: ElementType.Text, propName: 'phone', value: phone },
+      { __type: ElementType.Address, zipCode: 'K1A 0B1' },
     ] } })
     await visitor.api('POST request', { projectId: form.id, clientId, requests: [{ businessId }] })
     const [{ id }] = (await ann.api('GET leads')).data.all.items
     const { data: bid } = await ann.api('POST project', { ...(await ann.api(`GET shoppingitem?projectId=${id}`)).data, typeId: ProjectType.BidResponse })
-    expect((await ann.api(`GET client/${bid.clientId}`)).data).toMatchObject({ tel1: phone })
+    expect((await ann.api(`GET client/${bid.clientId}`)).data).toMatchObject({ tel1: phone, zipCode: 'K1A 0B1' })
     bidders.push(bid.clientId)
   }
   expect(bidders[2]).toBe(bidders[0])

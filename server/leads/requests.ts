@@ -159,7 +159,7 @@ export function requests(server: Server) {
   function calledBack(ctx: MemberContext, { design }: StoredDocument, id: number) {
     const { entry } = clients.own(ctx, id)
     const answers = allElements(design)
-    const place = answers.find(({ __type, addressLine1, city }) => __type === ElementType.Address && (addressLine1 || city))
+    const place = answers.find((one) => one.__type === ElementType.Address && (one.addressLine1 || one.city || one.zipCode))
     const texts = answers.flatMap(({ value }) => (typeof value === 'string' ? [value.trim()] : []))
     const { addressLine1, addressLine2, city, state, zipCode, country, latitude, longitude } = place ?? {}
     // The question "Name" has the `propName` name_1, since elements have a field `name` already.
