@@ -15,7 +15,8 @@ test('a request is sent to a business and to somebody without an account, both b
   const { id } = await roy.ask('POST', 'project', { typeId: 40, name: 'Stairwells', items: [{ customName: 'Fire door', customQuantity: 12 }] })
   // Estimates don't show the answer to this question, but those who bid need it.
   const question = { __type: 102, name: 'Width', value: '36 inches', visible: true, visibleInResult: false }
-  await roy.ask('POST', `projectmerge/${id}`, { design: { __type: 100, name: 'Doors', visible: true, children: [question] } })
+  const site = { __type: 116, name: 'Site', visible: true, addressLine1: '5 King Street', city: 'Hamilton' }
+  await roy.ask('POST', `projectmerge/${id}`, { design: { __type: 100, name: 'Doors', visible: true, children: [question, site] } })
   const page = await openIn(await member(undefined, roy.signedIn), `/request/${id}`)
   for (const email of [dan.email, newcomer]) {
     await page.getByRole('button', { name: 'Add Email' }).click()
@@ -30,6 +31,7 @@ test('a request is sent to a business and to somebody without an account, both b
   // Somebody who creates an account in order to bid returns to the request.
   const first = await openIn(await member(desk, dan.signedIn), linkIn(dan.email, 'lead-preview'))
   await first.getByText('36 inches').waitFor()
+  await first.getByText('5 King Street, Hamilton').waitFor()
   const second = await open(linkIn(newcomer, 'lead-preview'), phone)
   await second.getByRole('button', { name: 'I Want To Bid' }).tap()
   await second.getByRole('button', { name: 'Create an Account' }).tap()
