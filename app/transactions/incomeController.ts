@@ -45,8 +45,9 @@ export function incomeController() {
 
   /** Asks the user if the income is more than the balance of its document. Resolves to whether it can be saved. */
   async function isDue() {
-    const { projectId } = income()
-    if (projectId !== checkedId && !await confirmBalance(income())) return false
+    const { projectId, code } = income()
+    // The amount of an online payment can include a fee, which is not a part of the balance.
+    if (projectId !== checkedId && !code && !await confirmBalance(income())) return false
     checkedId = projectId
     return true
   }
