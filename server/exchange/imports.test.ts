@@ -163,9 +163,12 @@ test('a newer list hides no items from colleagues, unless the user has chosen th
   await bring('Name,Price\nSlate,5', 'productlist', [Name, Price])
   const { data: { id } } = await upload('Name,Price\nSlate,6\nGranite,7')
   const access = async () => (await items()).map(({ label, value }) => [label, value.estimatedUnitPrice, value.accessRight])
-  await take(id, 'productlist', [Name, Price], { accessRight: 0 })
-  expect(await access()).toEqual([['Granite', 7, 0], ['Slate', 6, 1]])
-  await take(id, 'productlist', [Name, Price], { accessRight: 0 })
+  // The second time stands for a lost response, or for a corrected column.
+  for (const _again of [1, 2]) {
+    await take(id, 'productlist', [Name, Price], { accessRight: 0 })
+    expect(await access()).toEqual([['Granite', 7, 0], ['Slate', 6, 1]])
+  }
+  for (const accessRight of [1, 0]) await take(id, 'productlist', [Name, Price], { accessRight })
   expect(await access()).toEqual([['Granite', 7, 0], ['Slate', 6, 0]])
 })
 

@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import { ItemAccess } from '../../model/documents/productItem'
 import { ProjectType } from '../../model/documents/projectType'
 import {
   ImportColumn, importKinds, importLayout, isComplete, mayImport, type ImportLayout, type ImportList, type ImportPreview,
@@ -96,8 +97,8 @@ export function imports(server: Server) {
       const typeId = importType === 'importinvoice' ? ProjectType.Invoice : ProjectType.Estimate
       db.transaction(() => importDocument(server, ctx, { typeId, file, rows }))
     } else {
-      // "Yourself Only" is preset for a new file. Only when the file is imported again, the user has chosen it.
-      const hidesItems = !!db.get(sql`select 1 from importlayout where upload = ${id}`)
+      // "Yourself Only" is preset for a new file. The user has chosen it only if the file was imported for the whole team before.
+      const hidesItems = !!db.get(sql`select 1 from importlayout where upload = ${id} and layout ->> 'accessRight' <> ${ItemAccess.User}`)
       storeLayout(true)
       const save = lineSavers(server, ctx, { records: recordsOf(ctx.caller), accessRight, hidesItems, timeZone })[importType]
       for await (const lines of portions()) {
