@@ -26,9 +26,10 @@ export function freeName(db: Database, workspace: number, typeId: ProjectType, w
   const types = sequenceOf(typeId)
   if (!types || (wanted && !isNameTaken(db, workspace, { typeId, name: wanted }))) return wanted
   const all = sql`from project where workspace = ${workspace} and ${isOneOf(types)}`
-  // With a blank, such as "Roof 2", it is a name.
+  // "Roof 2" and "Smith2" are names: they have a blank, or a small letter before the digits.
   const newest = db.get<{ name: string }>(sql`
-    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' order by id desc limit 1`)?.name ?? '0'
+    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' and rtrim(name, '0123456789') not glob '*[a-z]'
+    order by id desc limit 1`)?.name ?? '0'
   const [digits] = /\d{1,9}$/.exec(newest)!
   const prefix = newest.slice(0, -digits.length)
   const rest = sql`substr(name, length(${prefix}) + 1)`
