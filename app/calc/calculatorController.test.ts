@@ -64,7 +64,7 @@ test.each<[string, string, string, string | null, string, number, holds?: number
   ['length', 'm', 'numeric', null, "2' 6", 0.762],
   ['length', 'm', 'numeric', null, "+2' 6", 12.262],
   ['area', 'm2', 'area', 'm2', "12'*8'=+3'*2'", 9.47611],
-  ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76367],
+  ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76391],
   ['area', 'm2', 'numeric', null, '24/2', 12],
   ['area', 'ft2', 'area', 'ft2', "12'*8'*1.1", 105.6],
   ['area', 'ft2', 'area', 'm2', '2', 21.52799],

@@ -144,27 +144,21 @@ function valueOf(term: Part[][], spare: string, unit: string, category?: string)
   const size = dimensionOf(category)
   const length = size > 1 ? units.find((found) => found?.category === 'length') : undefined
 
-  /** In areas and volumes, plain numbers count after the conversion, because it rounds: 12'*8'*1.1 is exactly 105.6. */
-  let factor = 1
   const value = term.reduce((product, quantity) => {
     const [first] = quantity
     const divides = first.operator === '/'
     // A divisor is a plain number.
-    const isPlain = !first.unit || divides
-    const target = isPlain ? first.unit : length ? '' : unit
+    const target = !first.unit || divides ? first.unit : length ? '' : unit
     const sum = quantity.reduce((total, part) => total + convert(part.value, part.unit, target, category), 0)
     const amount = quantity.length > 1 && !length ? roundTo(sum, 5) : sum
-    if (length && isPlain) {
-      factor = divides ? factor / amount : factor * amount
-      return product
-    }
     return divides ? product / amount : product * amount
   }, 1)
   if (!length) return own.length ? value : convert(value, spare, unit, category)
 
   // 10*12' is an area: a side without a unit takes that of the other side.
   const sides = own.length ? units.reduce((total, found) => total + dimensionOf(found?.category), 0) : 0
-  return convert(value * length.from(1) ** Math.max(0, size - sides), '', unit, category) * factor
+  // The conversion rounds square feet to 1/1536. A million times the area is exact enough: 12'*8'*1.1 is 105.6.
+  return convert(value * length.from(1) ** Math.max(0, size - sides) * 1e6, '', unit, category) / 1e6
 }
 
 /** Calculates a formula in its unit, to five decimals. A division by zero gives Infinity or NaN. */
