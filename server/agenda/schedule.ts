@@ -154,7 +154,7 @@ export function schedule(server: Server) {
       const known = db.get<Link>(sql`select * from schedule
         where client = ${client} and workspace = ${workspace} and user = ${user} and agenda is ${item?.id}`)
       const share = known?.share ?? newSecret()
-      db.run(sql`insert or ignore into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
+      if (!known) db.run(sql`insert into schedule (share, workspace, user, client, agenda) values (${share}, ${workspace}, ${user}, ${client}, ${item?.id})`)
       send(ctx, message, `/schedule/${share}`)
     })
   }
