@@ -58,14 +58,15 @@ export function clearSession() {
 
 /** Follows a sign-in or sign-out in another tab: otherwise this tab would save data as one user while showing another. */
 export function followOtherTabs() {
-  let [lastUser, lastBusiness] = [authPersistence.getUserId(), pageBusiness()]
+  let last: { user?: string, business?: number | null } = {}
   window.addEventListener('storage', ({ key }) => {
     if (key !== 'ls.UserId') return
     const showsRecords = isSignedIn()
-    if (authPersistence.getUserId()) [lastUser, lastBusiness] = [authPersistence.getUserId(), pageBusiness()]
+    const user = authPersistence.getUserId()
+    if (user) last = { user, business: pageBusiness() }
     authPersistence.forgetMemory()
     // If the same user signs in again, the tab goes on in the same business.
-    switchBusiness(authPersistence.getUserId() === lastUser ? lastBusiness : null)
+    switchBusiness(authPersistence.getUserId() === last.user ? last.business : null)
     broadcast('login-changed')
     if (showsRecords) screen.key++
     else broadcast('seen-again')
