@@ -26,12 +26,14 @@ test('many files are sent in several requests; a retry repeats the one that fail
   const many = Array.from({ length: 20 }, () => new File(['0'], 'roof.jpg'))
   const chosen = [...many, new File(['1'], 'wall.jpg'), new File(['2'], 'plan.pdf')]
   const send = vi.spyOn(http, 'send').mockResolvedValueOnce({ data: { id: 9 } } as ApiResponse).mockRejectedValueOnce(lost)
-  await sendFiles(chosen, files)
+  const sending = sendFiles(chosen, files)
+  await vi.waitFor(() => expect(showError).toHaveBeenCalled())
   expect([owner.images, isWaiting()]).toMatchObject([[{ imageId: 9 }], false])
 
   const uploads = [{ id: 1, fileName: 'wall.jpg', ext: '.jpg' }, { id: 2, fileName: 'plan.pdf', ext: '.pdf' }]
   send.mockResolvedValueOnce({ data: { ...uploads[0], uploads } } as ApiResponse)
-  await retry!()
+  retry!()
+  await sending
   const sent = send.mock.calls.map(([request]) => request as Request & { body: FormData })
   const [{ query: former }, { url, query, body: first }, { query: again, body: second }] = sent
   expect(query).not.toEqual(former)

@@ -2,6 +2,7 @@ import { authPersistence } from '../core/device/authPersistence'
 import { nativeBridge } from '../core/device/nativeBridge'
 import { showError } from '../core/dialogs/errors'
 import { handlePermissionsError } from '../core/dialogs/permissionsError'
+import { retryUntilDone } from '../core/dialogs/retryUntilDone'
 import { underWait, waits, waitStart } from '../core/dialogs/waits'
 import { randomKey } from '../core/records/createOnce'
 import { holdPage } from '../core/records/leaving'
@@ -25,25 +26,28 @@ export interface Upload {
 /** How many files are sent in one request. After a lost connection, only these have to be sent again. */
 const groupSize = 20
 
-/**
- * Uploads the chosen files, one group after another. If a request fails, shows the error, and a retry begins with the files of this one.
- * `total` is the number of all chosen files, for the progress.
- */
-export async function sendFiles(files: readonly File[], upload: Upload, uploadKey = randomKey(), total = files.length): Promise<void> {
-  if (!files.length) return
+/** Uploads the chosen files, one group after another. If a request fails, shows the error, and a retry repeats this request. */
+export async function sendFiles(files: readonly File[], upload: Upload) {
   const release = holdPage()
-  const file = files.slice(0, groupSize)
-  const progress = (part: number) => showProgress((total - files.length + part * file.length) / total)
   try {
-    const url = await upload.url()
-    if (!url) return release()
-    const request = { url, data: { ...upload.data, file }, uploadKey, progress }
-    upload.done(await underWait(() => uploadService.getDataUpload(request), { message: res('QV.UPLOADING') }))
+    for (let sent = 0; sent < files.length; sent += groupSize) {
+      const file = files.slice(sent, sent + groupSize)
+      const progress = (part: number) => showProgress((sent + part * file.length) / files.length)
+      const uploadKey = randomKey()
+      const isSent = await retryUntilDone(async () => {
+        const url = await upload.url()
+        if (!url) return false
+        const request = { url, data: { ...upload.data, file }, uploadKey, progress }
+        upload.done(await underWait(() => uploadService.getDataUpload(request), { message: res('QV.UPLOADING') }))
+        return true
+      })
+      if (!isSent) return
+    }
+  } catch {
+    // The error has been shown already.
+  } finally {
     release()
-  } catch (failure) {
-    return showError(failure, { retry: () => sendFiles(files, upload, uploadKey, total).then(release), giveUp: release })
   }
-  return sendFiles(files.slice(groupSize), upload, undefined, total)
 }
 
 function showProgress(part: number) {
