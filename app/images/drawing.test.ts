@@ -7,6 +7,7 @@ import { freshPage } from '../core/pageState'
 import { drawingController, hasSignature, type DrawnPicture } from './drawingController'
 import { DrawingAction, drawingTools, type ScrubControl } from './drawingTools'
 import { changedPart, fit, red, strokeWidth, toDrawing } from './paintDrawing'
+import { rotations } from './pictureAddress'
 import { scrubService } from './scrubService'
 
 const { Line, Text } = DrawingObjectType
@@ -104,6 +105,7 @@ test('strokes of others appear when the user comes back to the page, but never r
   draw([0.5, 0.5])
   drawnByOthers()
   broadcast('seen-again')
+  rotations[5] = 90
   await settled()
   expect(controller.drawing.objects).toHaveLength(2)
 })
