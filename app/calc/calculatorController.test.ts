@@ -48,6 +48,14 @@ test('without a field, the calculator opens with the last tab, unit and results'
   expect(next).toMatchObject({ tab: 'area', unit: 'ac', history: ['6+4 = 10', '2×3 = 6'] })
 })
 
+test('a result keeps its unit when other ones are added', () => {
+  const concrete = calculatorController(undefined, () => {})
+  concrete.setTab('volume')
+  concrete.setUnit('y3')
+  type(concrete, '20\'*20\'*4"=+27ft3')
+  expect(concrete.value).toBe(5.93827)
+})
+
 test('for a plain number, the tab for lengths is not opened, and pasted formulas that cannot be read are ignored', () => {
   const price = { init: () => '100', change: vi.fn() }
   const calculator = calculatorController(price, () => {})
@@ -63,6 +71,7 @@ test.each<[string, string, string, string | null, string, number, holds?: number
   ['length', 'm', 'length', 'm', "2' 6", 0.762],
   ['length', 'm', 'numeric', null, "2' 6", 0.762],
   ['length', 'm', 'numeric', null, "+2' 6", 12.262],
+  ['length', 'm', 'numeric', null, "*2 + 2' 6", 23.762],
   ['area', 'm2', 'area', 'm2', "12'*8'=+3'*2'", 9.47611],
   ['area', 'ft2', 'numeric', null, '1250mm*800mm', 10.76391],
   ['area', 'm2', 'numeric', null, '24/2', 12],
@@ -72,6 +81,9 @@ test.each<[string, string, string, string | null, string, number, holds?: number
   ['area', 'ft2', 'numeric', null, "12'*11.5'", 9, 15.5],
   ['area', 'ft2', 'area', 'm2', '12.8', 9, 15.5],
   ['area', 'ft2', 'numeric', null, '4+5', 9, 15.5],
+  ['area', 'ft2', 'numeric', null, '+1', 12.5, 15.5],
+  ['area', 'ft2', 'numeric', null, "12'*11.5'=*1.1", 10, 15.5],
+  ['area', 'ft2', 'area', 'ft2', "+3'*4'", 13, 15.5],
 ])('for a quantity of the category %s in %s, the tab %s with the unit %s changes %s to %d', (category, unit, tab, chosen, keys, result, holds) => {
   authPersistence.setValue('CalcUnitSelector.area', 'ac')
   // The value counts boxes, which aren't an area.

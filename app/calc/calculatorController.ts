@@ -28,6 +28,9 @@ export const unitBars = {
 } as const
 const firstUnits = { numeric: null, length: 'ft', area: 'ft2', volume: 'l', weight: 'lb' }
 
+/** Matches the first term of a formula if it has no unit, but a later one has. */
+const numberBeforeMeasures = /^-?[\d.,*/ ]*\d(?= *[-+].*[a-z'"])/
+
 /** Returns the name that a tab uses for a unit, such as ft for '. */
 function toBarUnit(unit: string, tab: CalcTab) {
   const { to } = converter(unit, tab) ?? {}
@@ -47,15 +50,25 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const history = ref(calcHistory.deserialize(authPersistence.getValue(perUser('CalcHistory'))))
   /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
+  /**
+   * Follows the shown value once other units are added to it: 12.5+8' is 12.5 m+8', because both would be feet otherwise, and 12 boxes are
+   * 12*10.76 ft2.
+   */
+  const shownUnit = ref('')
 
   const context = computed(() => {
     if (tab.value !== 'numeric') return { unit: unit.value, category: tab.value }
     // 3'*8' for a quantity in sq m is 2.23, but 24/2 is always 12.
     return counted && /[a-z'"]/.test(formula.value) ? counted : plainUnit(formula.value)
   })
-  const value = computed(() => evaluate(formula.value, context.value))
-  const text = computed(() => display(formula.value, context.value))
-  const result = computed(() => resultText(formula.value, context.value))
+  const typed = computed(() => formula.value.replace(numberBeforeMeasures, `$&${shownUnit.value}`))
+  const value = computed(() => evaluate(typed.value, context.value))
+  const text = computed(() => display(typed.value, context.value))
+  const result = computed(() => {
+    const text = resultText(typed.value, context.value)
+    // Without its unit, an area of 96 ft2 would count 96 boxes.
+    return counted && context.value === counted && /\d$/.test(text) ? `${text} ${counted.unit}` : text
+  })
   const resultDisplay = computed(() => display(result.value, context.value))
 
   function setTab(wanted?: string | null, startUnit?: string | null) {
@@ -64,6 +77,8 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     authPersistence.setValue('CalcActiveSubTab', tab.value)
     const own = tab.value === counted?.category ? counted.unit : tab.value === wanted && startUnit
     unit.value = own ? toBarUnit(own, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
+    // In other tabs, the shown value is a number with another meaning.
+    if (!counted || !['numeric', counted.category].includes(tab.value)) shownUnit.value = ''
   }
 
   function setUnit(chosen: string) {
@@ -98,7 +113,15 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     if (text.value !== resultDisplay.value) commit()
     if (formula.value === result.value) return apply()
     formula.value = result.value
-    begins = /^(back|[\d.])$/
+    continueWith(/^(back|[\d.])$/)
+  }
+
+  /** Lets the next key continue the shown value, except for the keys that begin a new formula. */
+  function continueWith(others: RegExp) {
+    begins = others
+    const { unit: own, holds = 1 } = counted ?? {}
+    if (tab.value !== 'numeric') shownUnit.value = ` ${unit.value}`
+    else if (own) shownUnit.value = holds === 1 ? ` ${own}` : `*${holds} ${own}`
   }
 
   function edit(key: string) {
@@ -116,16 +139,15 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** Handles a key of the keypad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any typed character. */
   function press(key: string) {
     if (key === '=') return equals()
-    const shownUnit = counted && (unit.value ?? counted.unit)
     if (begins?.test(key)) formula.value = ''
-    // In 12.5 + 8', both numbers are feet. A shown quantity of 12.5 m must stay in metres.
-    else if (begins && shownUnit && /[-+]/.test(key) && /\d$/.test(formula.value)) formula.value += ` ${shownUnit}`
     begins = undefined
+    if (!formula.value) shownUnit.value = ''
     formula.value = edit(key)
   }
 
   function paste(pasted: string) {
     begins = undefined
+    shownUnit.value = ''
     if (canBePasted(pasted)) formula.value = append('', pasted, context.value)
   }
 
@@ -142,7 +164,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   } else {
     paste(String(start))
   }
-  begins = /^[\d.]$/
+  continueWith(/^[\d.]$/)
 
   return reactive({
     tab, unit, formula, value, text, result, resultDisplay, history, canApply,
