@@ -5,6 +5,7 @@ import { conversions, resultText } from '../../model/measures/calcResult'
 import { appendFraction, appendUnit, getValueSplit } from '../../model/measures/footInch'
 import { evaluate, plainUnit } from '../../model/measures/formula'
 import { append, canBePasted, display } from '../../model/measures/formulaText'
+import { roundTo } from '../../model/measures/numbers'
 import { converter, convertFromTo } from '../../model/measures/units'
 import { withoutGroupSpaces } from '../controls/inputs/decimalSign'
 import type { ActiveControl } from '../core/device/activeControl'
@@ -40,26 +41,27 @@ function toBarUnit(unit: string, tab: CalcTab) {
 const lastTab = () => authPersistence.getValue('CalcActiveSubTab') || 'length'
 
 /** Controller of one opened calculator. `active` is the field that had the focus, if there was one. */
-export function calculatorController(active: ActiveControl | undefined, close: () => void) {
-  const field = active?.getUnitCategory?.()
-  /** The unit of a quantity, which has no tab of its own. */
-  const counted = active?.getNumberUnit?.()
+export function calculatorController(active: ActiveControl = {}, close: () => void) {
+  const measure = active.getUnitCategory?.()
+  /** The unit of the field's value, which can be a measure or a number. A price has none. */
+  const target = { ...measure ?? active.getNumberUnit?.() }
+  const { holds = 1 } = target
+  /** Follows a number of the field if its unit matters: 12.5 m, or 12*10.76 ft2 for 12 boxes. */
+  const ownUnit = target.unit ? `${holds === 1 ? '' : `*${holds}`} ${target.unit}` : ''
+  const canApply = !!active.change
   const tab = ref<CalcTab>('numeric')
   const unit = ref<string | null>(null)
   const formula = ref('')
   const history = ref(calcHistory.deserialize(authPersistence.getValue(perUser('CalcHistory'))))
   /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
-  /**
-   * Follows the shown value once other units are added to it: 12.5+8' is 12.5 m+8', because both would be feet otherwise, and 12 boxes are
-   * 12*10.76 ft2.
-   */
+  /** Follows the shown value once other units are added to it: 12.5+8' is 12.5 m+8', because both would be feet otherwise. */
   const shownUnit = ref('')
 
   const context = computed(() => {
     if (tab.value !== 'numeric') return { unit: unit.value, category: tab.value }
     // 3'*8' for a quantity in sq m is 2.23, but 24/2 is always 12.
-    return counted && /[a-z'"]/.test(formula.value) ? counted : plainUnit(formula.value)
+    return target.category && /[a-z'"]/.test(formula.value) ? target : plainUnit(formula.value)
   })
   const typed = computed(() => formula.value.replace(numberBeforeMeasures, `$&${shownUnit.value}`))
   const value = computed(() => evaluate(typed.value, context.value))
@@ -67,18 +69,17 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   const result = computed(() => {
     const text = resultText(typed.value, context.value)
     // Without its unit, an area of 96 ft2 would count 96 boxes.
-    return counted && context.value === counted && /\d$/.test(text) ? `${text} ${counted.unit}` : text
+    return context.value === target && /\d$/.test(text) ? `${text} ${target.unit}` : text
   })
   const resultDisplay = computed(() => display(result.value, context.value))
 
-  function setTab(wanted?: string | null, startUnit?: string | null) {
-    const name = wanted || lastTab()
-    tab.value = name in calcTabs ? name : 'numeric'
+  function setTab(name: string) {
+    tab.value = (name in calcTabs ? name : 'numeric') as CalcTab
     authPersistence.setValue('CalcActiveSubTab', tab.value)
-    const own = tab.value === counted?.category ? counted.unit : tab.value === wanted && startUnit
+    const own = tab.value === target.category && target.unit
     unit.value = own ? toBarUnit(own, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
     // In other tabs, the shown value is a number with another meaning.
-    if (!counted || !['numeric', counted.category].includes(tab.value)) shownUnit.value = ''
+    if (!own) shownUnit.value = tab.value === 'numeric' ? ownUnit : ''
   }
 
   function setUnit(chosen: string) {
@@ -93,18 +94,13 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     analyticsService.sendEvent('calc', tab.value, `(${entry})`)
   }
 
-  const canApply = !!active?.change
-
   /** Writes the result into the field, converted to the field's unit or pieces. */
   function apply() {
     if (!Number.isFinite(value.value)) return
     close()
-    const target = field ?? counted
-    const to = target?.unitToReturn ?? target?.unit
-    const { unit: from, category } = context.value
-    const converts = to && from && target?.category === category
-    const { holds = 1 } = target ?? {}
-    active?.change?.(converts ? convertQuantityWithUnitToPerItem(value.value, category, to, holds, category, from) : value.value)
+    const { category, unit: from } = context.value
+    const to = target.unitToReturn ?? target.unit
+    active.change?.(convertQuantityWithUnitToPerItem(value.value, target.category, to, holds, category, from))
   }
 
   /** Replaces the formula with its result. Pressed again, writes the result into the field. */
@@ -119,9 +115,7 @@ export function calculatorController(active: ActiveControl | undefined, close: (
   /** Lets the next key continue the shown value, except for the keys that begin a new formula. */
   function continueWith(others: RegExp) {
     begins = others
-    const { unit: own, holds = 1 } = counted ?? {}
-    if (tab.value !== 'numeric') shownUnit.value = ` ${unit.value}`
-    else if (own) shownUnit.value = holds === 1 ? ` ${own}` : `*${holds} ${own}`
+    shownUnit.value = tab.value === 'numeric' ? ownUnit : ` ${unit.value}`
   }
 
   function edit(key: string) {
@@ -151,19 +145,15 @@ export function calculatorController(active: ActiveControl | undefined, close: (
     if (canBePasted(pasted)) formula.value = append('', pasted, context.value)
   }
 
-  analyticsService.sendEvent('calc', active?.id ?? active?.$input?.id)
+  analyticsService.sendEvent('calc', active.id ?? active.$input?.id)
+  const last = lastTab()
   // A price must not open the tab for lengths: there, 100 / 4 means 25 inches, which would give 2.08 feet.
   // A quantity in feet or in boxes must not open the tab for areas, either.
-  const isMeasure = counted?.category === lastTab() && (counted?.holds ?? 1) === 1
-  const isPlainNumber = canApply && !field?.category && (lastTab() === 'length' || (!!counted && !isMeasure))
-  setTab(isPlainNumber ? 'numeric' : field?.category, field?.unit)
-  const start = active?.init?.() ?? ''
-  if (field?.unit && field.unitToReturn && start !== '') {
-    const shown = convertFromTo(Number(start), field.unitToReturn, unit.value, field.category)
-    formula.value = String(evaluate(String(shown), context.value))
-  } else {
-    paste(String(start))
-  }
+  const isOther = last === 'length' || (target.category && (last !== target.category || holds !== 1))
+  setTab(measure?.category ?? (canApply && isOther ? 'numeric' : last))
+  const start = active.init?.() ?? ''
+  const stored = start === '' ? undefined : target.unitToReturn
+  paste(String(stored ? roundTo(convertFromTo(Number(start), stored, unit.value, target.category), 5) : start))
   continueWith(/^[\d.]$/)
 
   return reactive({
