@@ -43,9 +43,11 @@ export const categoryOf = ({ unit, category }: FormulaUnit): string | undefined 
 
 /**
  * Returns the unit for plain calculations: none for numbers, feet once feet or inches are typed. A product of lengths is a number again:
- * 10'*12' is 120.
+ * 10'*12' is 120. So is a length divided by another one, if both are in the unit of the divisor: 9'/7.5" is 14.4.
  */
 export function plainUnit(formula: string): FormulaUnit {
+  const divisor = parse(formula, { unit: 'ft' }).flat(2).find(({ operator, unit }) => operator === '/' && unit)
+  if (divisor) return { unit: divisor.unit }
   const isLength = (factor: string) => /['"fpvy]|(?<!m)i/.test(factor)
   const lengths = Math.max(...formula.split(/[-+]/).map((term) => term.split('*').filter(isLength).length))
   return lengths ? { unit: 'ft', category: lengths === 1 ? 'length' : undefined } : {}
