@@ -56,6 +56,12 @@ test('a result keeps its unit when other ones are added', () => {
   expect(concrete.value).toBe(5.93827)
 })
 
+test('inches are subtracted from a result in feet, not added as in 12\'-3"', () => {
+  const wall = calculatorController(undefined, () => {})
+  type(wall, '4\'*3=-3"')
+  expect(wall.result).toBe('11\' 9"')
+})
+
 test('for a plain number, the tab for lengths is not opened, and pasted formulas that cannot be read are ignored', () => {
   const price = { init: () => '100', change: vi.fn() }
   const calculator = calculatorController(price, () => {})

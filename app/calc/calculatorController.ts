@@ -134,6 +134,8 @@ export function calculatorController(active: ActiveControl = {}, close: () => vo
   function press(key: string) {
     if (key === '=') return equals()
     if (begins?.test(key)) formula.value = ''
+    // Without a space, the minus after a shown 12' would be a hyphen, as in 12'-3".
+    else if (begins && key === '-') formula.value = formula.value.replace(/'$/, "' ")
     begins = undefined
     if (!formula.value) shownUnit.value = ''
     formula.value = edit(key)
