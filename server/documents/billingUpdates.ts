@@ -5,8 +5,8 @@ import { sql, type Database } from '../core/database'
 import type { Server } from '../core/server'
 import { billedBy, documentsWith, isBilled, payerOf } from './billedWork'
 import { isResumed } from './documentStatus'
-import { madeFrom } from './madeFrom'
-import { isInvoice } from './work'
+import { isEstimate, madeFrom, sourcesOf } from './madeFrom'
+import { addWork, isInvoice } from './work'
 
 const { Canceled, Declined, Deleted, Done, Invoiced } = ProjectStatus
 
@@ -35,10 +35,16 @@ export function setPayer({ db, documents }: Server, invoice: number) {
   if (clientId && !documents.get(invoice)!.clientId) documents.put(invoice, { clientId })
 }
 
+const entriesOf = (lines: ShoppingItem[]) => lines.flatMap(({ entries }) => entries ?? [])
 /** Makes the jobs and estimates available again that some lines billed. Must be called after lines were removed from an invoice. */
 export function releaseWork(server: Server, document: number, lines: ShoppingItem[]) {
-  if (server.documents.get(document)!.typeId !== ProjectType.Invoice) return
-  const freed = documentsWith(server.db, lines.flatMap(({ entries }) => entries ?? []))
+  const { db, documents } = server
+  if (documents.get(document)!.typeId !== ProjectType.Invoice) return
+  // If the user has replaced all lines of an estimate by a sum, this sum bills the whole estimate.
+  for (const estimate of sourcesOf(db, document, sql`whole and ${isEstimate}`)) {
+    if (!billedBy(db, document).includes(estimate)) addWork(db, document, null, entriesOf(documents.lines.of(estimate)))
+  }
+  const freed = documentsWith(db, entriesOf(lines))
   updateInvoicedStatus(server, freed)
   // Payments on these estimates may not count on this invoice any more.
   for (const id of freed) server.payments.settle(id)

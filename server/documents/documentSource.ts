@@ -4,7 +4,7 @@ import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { updateInvoicedStatus } from './billingUpdates'
-import { billedBy } from './billedWork'
+import { billedBy, isOneOfSeveral } from './billedWork'
 import type { StoredDocument } from './documentStore'
 import { noteSource } from './madeFrom'
 import { billWhole, inheritEstimates } from './work'
@@ -49,7 +49,8 @@ export function connectToSource(server: Server, made: StoredDocument, source: So
     noteSource(db, made.id, event, project.id, !!result)
     if (!isOffer(made.typeId)) inheritEstimates(db, made.id, project.id)
     if (made.typeId === ProjectType.Invoice) {
-      billWhole(db, made.id, project.id)
+      // Lines that are removed from one of several invoices are still to be billed.
+      if (!isOneOfSeveral(db, made.id, project.id)) billWhole(db, made.id, project.id)
       updateInvoicedStatus(server, billedBy(db, made.id))
       payments.takeOver(made.id)
       payments.closeDeposit(made.id)
