@@ -19,7 +19,7 @@ const open: unknown[] = [
 ]
 
 /** Updates the document, its history, the client's feed and the members after a payment or refund. */
-export function received(server: Server, ctx: RequestContext, { project: id, type, charged }: DocumentPayment) {
+export function received(server: Server, ctx: RequestContext, { id: payment, project: id, type, charged }: DocumentPayment) {
   const { db, documents, payments: store } = server
   const project = documents.get(id)!
   const isRefund = charged < 0
@@ -36,7 +36,7 @@ export function received(server: Server, ctx: RequestContext, { project: id, typ
   noteEvent(db, id, event, paymentText(type, charged))
   const eventType = isRefund ? ChatEventType.FeedRefund : ChatEventType.FeedPayment
   const { name, shareId, currency } = project
-  notifyFeed(server, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency })
+  notifyFeed(server, project.clientId, { eventType, name, shareId, amount: toAmount(charged), currency, payment })
   if (isRefund) return
   const amount = floatToMoney(toAmount(charged), findCurrency(currency))
   notifyOfDocument(server, ctx, project, NotificationTopic.PaymentReceived, (language, name) =>
