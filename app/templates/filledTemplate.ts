@@ -25,7 +25,11 @@ interface Request {
  * template can send a request for proposals.
  */
 export function filledTemplate({ businessId, home, sent }: Request) {
-  const view = reactive({ project: undefined as Project | undefined, error: '' })
+  const view = reactive({
+    project: undefined as Project | undefined, error: '',
+    /** The user has typed or chosen something that isn't stored in a document yet. */
+    isTyped: false,
+  })
   /** The element of a document as it was loaded, before the user changes its answers. */
   let seen: FormElement | undefined
 
@@ -38,6 +42,11 @@ export function filledTemplate({ businessId, home, sent }: Request) {
     } catch (failure) {
       view.error = getMessageFromRes(failure)
     }
+  }
+
+  function answered() {
+    view.isTyped = true
+    return recalculate()
   }
 
   /** Loads a template of the catalogue; the id "element" gives an empty section. */
@@ -76,7 +85,11 @@ export function filledTemplate({ businessId, home, sent }: Request) {
   }
 
   /** Adds the template to a document, or stores the answers of the element that was taken from it. */
-  const addTo = (document: Project, elementId?: number | string | null) => addToProject(document, view.project!, elementId, seen)
+  async function addTo(document: Project, elementId?: number | string | null) {
+    const merged = await addToProject(document, view.project!, elementId, seen)
+    if (merged) view.isTyped = false
+    return merged
+  }
 
-  return { view, recalculate, fetchTemplate, takeElement, title, addTo }
+  return { view, answered, fetchTemplate, takeElement, title, addTo }
 }
