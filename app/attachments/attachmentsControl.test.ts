@@ -5,7 +5,7 @@ import { nativeBridge, type NativeUpload } from '../core/device/nativeBridge'
 import * as errors from '../core/dialogs/errors'
 import * as permissionsError from '../core/dialogs/permissionsError'
 import { isWaiting } from '../core/dialogs/waits'
-import { on } from '../core/events'
+import { broadcast, on } from '../core/events'
 import { http, type ApiResponse, type Request } from '../core/http/http'
 import { serverUrls } from '../core/http/serverUrls'
 import { attachmentsControl, typedComments } from './attachmentsControl'
@@ -107,6 +107,18 @@ test('a newer comment stays if an older request arrives last, for example from a
   arrive()
   await first
   expect(stored).toEqual({ comment: 'Repaired' })
+})
+
+test('a comment typed without a connection is saved once the connection is back, also if its dialog was closed', async () => {
+  const put = vi.spyOn(http, 'put').mockRejectedValueOnce(lost).mockResolvedValue(undefined)
+  showError.mockImplementationOnce((_failure, options) => options!.giveUp!())
+  typedComments[3] = 'Leak'
+  await expect(attachmentsControl({ type: 'project', id: 7, images: [{ imageId: 3 }] }).saveComment({ imageId: 3 })).rejects.toBe(lost)
+  for (const _again of [1, 2]) {
+    broadcast('back-online')
+    await vi.waitFor(() => expect(put).toHaveBeenCalledTimes(2))
+  }
+  expect(put.mock.lastCall![1]).toEqual({ comment: 'Leak' })
 })
 
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {

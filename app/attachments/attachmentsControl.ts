@@ -3,7 +3,8 @@ import { isMedia, isVideo, type Attachment } from '../../model/attachment'
 import { showError } from '../core/dialogs/errors'
 import { retryUntilDone } from '../core/dialogs/retryUntilDone'
 import { underWait } from '../core/dialogs/waits'
-import { broadcast } from '../core/events'
+import { broadcast, on } from '../core/events'
+import { isUnanswered } from '../core/http/response'
 import { createOnce, randomKey } from '../core/records/createOnce'
 import { holdPage } from '../core/records/leaving'
 import { res } from '../core/texts/texts'
@@ -46,6 +47,10 @@ type Change = (image: Attachment, owner: AttachmentOwner) => Promise<void>
  * again and typed another one.
  */
 export const typedComments: Record<number, Attachment['comment']> = {}
+
+/** Saves the comments that didn't reach the server, by `imageId`. When the connection is back, their fields may be gone. */
+const unsavedComments = new Map<number, () => Promise<void>>()
+on('back-online', () => { for (const save of unsavedComments.values()) save().catch(() => {}) }) // A failure is shown already.
 
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
@@ -163,14 +168,23 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
     }),
 
     /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */
-    saveComment: ({ imageId }: Attachment) => changeOne({ imageId }, async function save(image, owner) {
-      const comment = typedComments[imageId!]
-      // Before the request: during it, the user may go on typing.
-      image.comment = comment
-      await uploadService.updateUpload(image.imageId!, { comment }, owner.id)
-      // The request with a newer comment may have arrived before this one.
-      if (typedComments[imageId!] !== comment) await save(image, owner)
-    }, retryUntilDone),
+    async saveComment({ imageId }: Attachment) {
+      unsavedComments.set(imageId!, () => control.saveComment({ imageId }))
+      try {
+        await changeOne({ imageId }, async function save(image, owner) {
+          const comment = typedComments[imageId!]
+          // Before the request: during it, the user may go on typing.
+          image.comment = comment
+          await uploadService.updateUpload(image.imageId!, { comment }, owner.id)
+          // The request with a newer comment may have arrived before this one.
+          if (typedComments[imageId!] !== comment) await save(image, owner)
+        }, retryUntilDone)
+        unsavedComments.delete(imageId!)
+      } catch (failure) {
+        if (!isUnanswered(failure)) unsavedComments.delete(imageId!)
+        throw failure
+      }
+    },
 
     /** Opens a picture in the drawing editor, or in the viewer if `readOnly`. Films open in the viewer, other files are downloaded. */
     view(attachment: Attachment, readOnly?: boolean) {
