@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Page } from 'playwright'
-import { asker, inPocket, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
+import { asker, inPocket, mailsTo, member, newAccount, open, openIn, password, person, phone, photo, routeScript } from './browser'
 
 test('without a connection, the page shows a message, keeps what was typed, and saves it when the connection is back', async () => {
   const email = await newAccount()
@@ -46,6 +46,23 @@ test('prices typed without a connection cause only one message and a question be
   await expect.poll(async () => (await ask('GET', `shoppingitem?projectId=${id}`)).items).toMatchObject([{ customPrice: 115 }, { customPrice: 12 }])
   await page.waitForLoadState('networkidle')
   expect([await price('Deck').inputValue(), await price('Rail').inputValue()]).toEqual(['115.00', '12.00'])
+})
+
+test('an estimate is mailed only once if the response is lost and the user sends it again', async () => {
+  const email = await newAccount()
+  const ask = await asker(email)
+  const address = `client.${crypto.randomUUID()}@example.com`
+  const { id: clientId } = await ask('POST', 'client', { name: 'Nora Feld', email: address })
+  const { id } = await ask('POST', 'project', { typeId: 0, clientId, items: [{ customName: 'Deck', customQuantity: 1, customPrice: 103 }] })
+  const page = await openIn(await member(undefined, { email }), `/estimate/${id}`)
+  await page.route('**/api/share?requestKey=*', (route) => route.fetch().then(() => route.abort()), { times: 1 })
+  await page.getByRole('button', { name: 'Send to Client' }).click()
+  const send = page.getByRole('dialog').getByRole('button', { name: 'Send', exact: true })
+  await send.click()
+  await page.getByRole('dialog', { name: 'Error' }).getByRole('button', { name: 'OK' }).click()
+  await send.click()
+  await page.getByText(`Sent to ${address}`).first().waitFor()
+  expect(mailsTo(address)).toHaveLength(1)
 })
 
 test('a page that could not be loaded isn\'t marked as current in the navigation bar of a phone', async () => {
