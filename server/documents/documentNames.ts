@@ -26,11 +26,11 @@ export function freeName(db: Database, workspace: number, typeId: ProjectType, w
   const types = sequenceOf(typeId)
   if (!types || (wanted && !isNameTaken(db, workspace, { typeId, name: wanted }))) return wanted
   const all = sql`from project where workspace = ${workspace} and ${isOneOf(types)}`
-  const start = sql`rtrim(name, '0123456789')`
-  // "Roof 2" and "Smith2" are names: they have a blank, or a small letter before the digits. "150-2" is a part of "150".
+  // "Roof 2" and "Smith2" are names, and "150-2" is a part of "150"; but "Inv1", "Inv02" and "26-002" are numbers.
   const newest = db.get<{ name: string }>(sql`
-    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' and ${start} not glob '*[a-z]'
-    and ${start} not in (select ifnull(name, '') || '-' ${all}) order by id desc limit 1`)?.name ?? '0'
+    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' and name not glob '*[a-z][2-9]'
+    and not (name glob '*-[0-9]' and rtrim(name, '0123456789') in (select name || '-' ${all} and name is not null))
+    order by id desc limit 1`)?.name ?? '0'
   const [digits] = /\d{1,9}$/.exec(newest)!
   const prefix = newest.slice(0, -digits.length)
   const rest = sql`substr(name, length(${prefix}) + 1)`
