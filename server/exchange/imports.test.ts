@@ -6,7 +6,7 @@ import { startRights } from '../core/rights'
 import { testServer } from '../testServer'
 
 const { Name, Price, Quantity, ElementName, Date: Day, Amount, UniqueId } = ImportColumn
-const { Tel1, City, Comment, ContactName, ContactEmail, Email, Desc, Shelfcode } = ImportColumn
+const { Tel1, AddressLine1, City, Comment, ContactName, ContactEmail, Email, Desc, Shelfcode } = ImportColumn
 const latin = (text: string) => Buffer.from(text, 'latin1')
 
 /** Starts a server with a user who imports files: `upload` sends a file, `take` imports it with these columns, and `bring` does both. */
@@ -98,6 +98,18 @@ test('a client with several lines in a list gets the contact and the comment of 
   expect((await contacts()).map(({ name, email }) => [name, email])).toEqual([['Luc', 'luc@example.com'], ['Zoë', undefined]])
   const comments = (await ann.api(`GET comment/client/${id}`)).data.map(({ body }: { body: string }) => body)
   expect(comments.sort()).toEqual(['Knock', 'Ring'])
+})
+
+test('a client with a line for each address keeps the first, and gets the others as properties', async () => {
+  const { ann, bring, clients } = await importer()
+  const types = [UniqueId, Name, AddressLine1, City, Tel1]
+  const file = 'Id,Name,Address,City,Phone\n7,Roy Inc.,1 Main St,Laval,4505550110\n7,Roy Inc.,9 Mill Rd,Québec,4185550111'
+  await bring(file, 'clientlist', types)
+  await bring(`${file}\n8,Zoë,2 Oak St,Laval,`, 'clientlist', types)
+  const [roy, ...others] = await clients()
+  expect([roy, others.length]).toMatchObject([{ addressLine1: '1 Main St', city: 'Laval', tel1: '4505550110' }, 1])
+  const { items } = (await ann.api(`GET clients?parentClientId=${roy.id}`)).data.all
+  expect(items).toMatchObject([{ addressLine1: '9 Mill Rd', city: 'Québec', tel1: '4185550111' }])
 })
 
 test('contacts without a name, on several lines of a client, are all kept', async () => {

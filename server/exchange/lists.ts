@@ -67,16 +67,23 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     return id
   }
 
-  /** The ids in the lines so far. */
-  const uniqueIds = new Set<unknown>()
+  /** The first line of each id so far. */
+  const firstLines = new Map<unknown, Fields>()
 
   return {
     clientlist(cells: Cells, place: Place) {
       const all = pick(cells, 'clientlist')
+      const first = firstLines.get(place.uniqueId)
       // Further lines of a client may leave out what the first one says.
-      const fields = uniqueIds.has(place.uniqueId) ? Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null)) : all
-      if (place.uniqueId) uniqueIds.add(place.uniqueId)
-      const id = save('client', place, fields, { fresh: { status: ClientStatus.None }, known: () => existing.client(fields, place) })
+      const fields = first ? Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null)) : all
+      if (place.uniqueId && !first) firstLines.set(place.uniqueId, all)
+      const isOther = (field: string) => plain(first?.[field]) !== plain(all[field])
+      // A further line with another address is a property of the client.
+      const isProperty = first?.addressLine1 && all.addressLine1 && isOther('addressLine1') && !isOther('name')
+      const id = save('client', place, isProperty ? { name: all.name } : fields, {
+        fresh: { status: ClientStatus.None }, known: () => existing.client(fields, place),
+      })
+      if (isProperty) records.save('client', { line: `property ${plain(all.addressLine1)} of ${id}` }, fields, { fresh: { parentClientId: id } })
       // Some programs write one line for each contact of a client.
       const nth = lineCounts.get(id)! > 1 ? ` ${lineCounts.get(id)}` : ''
       const contact = pick(cells, 'clientlist', 'contact')
