@@ -62,8 +62,11 @@ export function existingRecords({ db, clients, notes }: Server, caller: Caller, 
       const [exported] = id ? clients.find(sql`workspace = ${caller.workspace} and id = ${Number(id)}`) : []
       if (exported) return { id: exported.id, last: { ...exported } }
       const same = named('client', fields.name, place, ({ record, last }) => areSame(fields, record) || (!!last && areSame(fields, last)))
+      if (!same) return undefined
       // Only empty fields of clients who were never imported are filled: what members have typed stays.
-      return same && { id: same.id, last: same.last ?? Object.fromEntries(Object.entries(fields).filter(([field]) => same.record[field])) }
+      const last = same.last ?? Object.fromEntries(Object.entries(fields).filter(([field]) => same.record[field]))
+      // A list from another program may know less about a client: its empty cells remove nothing.
+      return { id: same.id, last: { ...last, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value === null)) } }
     },
     item(name: unknown, place: Place): Known | undefined {
       const same = named('item', name, place)

@@ -84,6 +84,13 @@ test('a newer client list updates the clients that it names again, also without 
   expect(await shown()).toHaveLength(8)
 })
 
+test('a list that knows less about a client removes nothing', async () => {
+  const { bring, clients } = await importer()
+  await bring('Id,Name,E-mail,Phone\n7,Ann Roy,ann@example.com,4505550110', 'clientlist', [UniqueId, Name, Email, Tel1])
+  await bring('Name,E-mail,Phone\nAnn Roy,,4505550110', 'clientlist', [Name, Email, Tel1])
+  expect(await clients()).toMatchObject([{ email: 'ann@example.com' }])
+})
+
 test('a client with several lines in a list gets the contact and the comment of each', async () => {
   const { ann, bring, clients } = await importer()
   const types = [UniqueId, Name, ContactName, Comment, Tel1]
