@@ -13,12 +13,17 @@ const clientOf = (uniqueId?: string | null) => /^bildora-(\d+)$/.exec(uniqueId ?
 
 /** The fields that tell people with the same name apart. */
 const details = ['email', 'tel1', 'addressLine1']
-const bare = (value: unknown) => plain(value).replace(/[\s().+-]/g, '').replace(/^1(?=\d{10}$)/, '')
+const bare = (value: unknown) => plain(value).replace(/[\s()./+-]/g, '').replace(/^0+/, '')
+/** Returns whether two details are the same. Phone numbers may be written with or without the code of the country. */
+function agree(one: string, other: string) {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one]
+  return short === long || (/^\d{7,}$/.test(short) && /^\d+$/.test(long) && long.endsWith(short))
+}
 /** Returns whether two clients with the same name agree in all details that both have. If neither has any, the name is enough. */
 export function areSame(one: Fields, other: Fields) {
   const shared = details.filter((field) => one[field] && other[field])
   if (!shared.length) return !details.some((field) => one[field] || other[field])
-  return shared.every((field) => bare(one[field]) === bare(other[field]))
+  return shared.every((field) => agree(bare(one[field]), bare(other[field])))
 }
 
 /**
