@@ -4,7 +4,7 @@ import type { Server } from '../core/server'
 import type { MemberContext } from '../core/route'
 import { DocumentEvent, noteEvent } from '../history/eventLog'
 import { updateInvoicedStatus } from './billingUpdates'
-import { billedBy, isOneOfSeveral } from './billedWork'
+import { billedBy, isSplit } from './billedWork'
 import type { StoredDocument } from './documentStore'
 import { noteSource } from './madeFrom'
 import { billWhole, inheritEstimates } from './work'
@@ -49,8 +49,8 @@ export function connectToSource(server: Server, made: StoredDocument, source: So
     noteSource(db, made.id, event, project.id, !!result)
     if (!isOffer(made.typeId)) inheritEstimates(db, made.id, project.id)
     if (made.typeId === ProjectType.Invoice) {
-      // Lines that are removed from one of several invoices are still to be billed.
-      if (!isOneOfSeveral(db, made.id, project.id)) billWhole(db, made.id, project.id)
+      // Jobs whose lines are removed from the invoice can be billed later.
+      if (!isSplit(db, project.id)) billWhole(db, made.id, project.id)
       updateInvoicedStatus(server, billedBy(db, made.id))
       payments.takeOver(made.id)
       payments.closeDeposit(made.id)
