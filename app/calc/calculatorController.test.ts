@@ -90,6 +90,7 @@ test.each<[string, string, string, string | null, string, number, holds?: number
   ['area', 'ft2', 'numeric', null, '+1', 12.5, 15.5],
   ['area', 'ft2', 'numeric', null, "12'*11.5'=*1.1", 10, 15.5],
   ['area', 'ft2', 'area', 'ft2', "+3'*4'", 13, 15.5],
+  ['area', 'ft2', 'area', 'ft2', '+12', 13, 15.5],
 ])('for a quantity of the category %s in %s, the tab %s with the unit %s changes %s to %d', (category, unit, tab, chosen, keys, result, holds) => {
   authPersistence.setValue('CalcUnitSelector.area', 'ac')
   // The value counts boxes, which aren't an area.

@@ -29,8 +29,9 @@ export const unitBars = {
 } as const
 const firstUnits = { numeric: null, length: 'ft', area: 'ft2', volume: 'l', weight: 'lb' }
 
-/** Matches the first term of a formula if it has no unit, but a later one has. */
-const numberBeforeMeasures = /^-?[\d.,*/ ]*\d(?= *[-+].*[a-z'"])/
+const hasUnit = (formula: string) => /[a-z'"]/.test(formula)
+/** Matches the first term of a formula if it has no unit. */
+const firstNumber = /^-?[\d.,*/ ]*\d(?= *(?:[-+]|$))/
 
 /** Returns the name that a tab uses for a unit, such as ft for '. */
 function toBarUnit(unit: string, tab: CalcTab) {
@@ -56,30 +57,30 @@ export function calculatorController(active: ActiveControl = {}, close: () => vo
   /** Keys that replace the shown value instead of continuing it: digits and the point, after a result also backspace. */
   let begins: RegExp | undefined
   /** Follows the shown value once other units are added to it: 12.5+8' is 12.5 m+8', because both would be feet otherwise. */
-  const shownUnit = ref('')
+  let shownUnit = ''
 
   const context = computed(() => {
     if (tab.value !== 'numeric') return { unit: unit.value, category: tab.value }
     // 3'*8' for a quantity in sq m is 2.23, but 24/2 is always 12.
-    return target.category && /[a-z'"]/.test(formula.value) ? target : plainUnit(formula.value)
+    return target.category && hasUnit(formula.value) ? target : plainUnit(formula.value)
   })
-  const typed = computed(() => formula.value.replace(numberBeforeMeasures, `$&${shownUnit.value}`))
-  const value = computed(() => evaluate(typed.value, context.value))
-  const text = computed(() => display(typed.value, context.value))
+  const value = computed(() => evaluate(formula.value, context.value))
+  const text = computed(() => display(formula.value, context.value))
   const result = computed(() => {
-    const text = resultText(typed.value, context.value)
+    const text = resultText(formula.value, context.value)
     // Without its unit, an area of 96 ft2 would count 96 boxes.
     return context.value === target && /\d$/.test(text) ? `${text} ${target.unit}` : text
   })
   const resultDisplay = computed(() => display(result.value, context.value))
 
   function setTab(name: string) {
+    const wasNumber = tab.value === 'numeric'
     tab.value = (name in calcTabs ? name : 'numeric') as CalcTab
     authPersistence.setValue('CalcActiveSubTab', tab.value)
     const own = tab.value === target.category && target.unit
     unit.value = own ? toBarUnit(own, tab.value) : authPersistence.getValue(`CalcUnitSelector.${tab.value}`) || firstUnits[tab.value]
-    // In other tabs, the shown value is a number with another meaning.
-    if (!own) shownUnit.value = tab.value === 'numeric' ? ownUnit : ''
+    // 11 boxes aren't 11 sq ft.
+    if (own && wasNumber && holds !== 1 && (begins || shownUnit)) formula.value = formula.value.replace(firstNumber, `$&${ownUnit}`)
   }
 
   function setUnit(chosen: string) {
@@ -109,13 +110,7 @@ export function calculatorController(active: ActiveControl = {}, close: () => vo
     if (text.value !== resultDisplay.value) commit()
     if (formula.value === result.value) return apply()
     formula.value = result.value
-    continueWith(/^(back|[\d.])$/)
-  }
-
-  /** Lets the next key continue the shown value, except for the keys that begin a new formula. */
-  function continueWith(others: RegExp) {
-    begins = others
-    shownUnit.value = tab.value === 'numeric' ? ownUnit : ` ${unit.value}`
+    begins = /^(back|[\d.])$/
   }
 
   function edit(key: string) {
@@ -133,17 +128,19 @@ export function calculatorController(active: ActiveControl = {}, close: () => vo
   /** Handles a key of the keypad ('clear', 'back', 'feet', 'inches', 'fraction', '=') or any typed character. */
   function press(key: string) {
     if (key === '=') return equals()
+    if (begins) shownUnit = tab.value === 'numeric' ? ownUnit : ` ${unit.value}`
     if (begins?.test(key)) formula.value = ''
     // Without a space, the minus after a shown 12' would be a hyphen, as in 12'-3".
     else if (begins && key === '-') formula.value = formula.value.replace(/'$/, "' ")
     begins = undefined
-    if (!formula.value) shownUnit.value = ''
-    formula.value = edit(key)
+    if (!formula.value) shownUnit = ''
+    const edited = edit(key)
+    formula.value = hasUnit(edited) ? edited.replace(firstNumber, `$&${shownUnit}`) : edited
   }
 
   function paste(pasted: string) {
     begins = undefined
-    shownUnit.value = ''
+    shownUnit = ''
     if (canBePasted(pasted)) formula.value = append('', pasted, context.value)
   }
 
@@ -156,7 +153,7 @@ export function calculatorController(active: ActiveControl = {}, close: () => vo
   const start = active.init?.() ?? ''
   const stored = start === '' ? undefined : target.unitToReturn
   paste(String(stored ? roundTo(convertFromTo(Number(start), stored, unit.value, target.category), 5) : start))
-  continueWith(/^[\d.]$/)
+  begins = /^[\d.]$/
 
   return reactive({
     tab, unit, formula, value, text, result, resultDisplay, history, canApply,
