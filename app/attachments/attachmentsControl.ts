@@ -5,6 +5,7 @@ import { retryUntilDone } from '../core/dialogs/retryUntilDone'
 import { underWait } from '../core/dialogs/waits'
 import { broadcast, on } from '../core/events'
 import { isUnanswered } from '../core/http/response'
+import { userState } from '../core/pageState'
 import { createOnce, randomKey } from '../core/records/createOnce'
 import { holdPage } from '../core/records/leaving'
 import { res } from '../core/texts/texts'
@@ -49,8 +50,8 @@ type Change = (image: Attachment, owner: AttachmentOwner) => Promise<void>
 export const typedComments: Record<number, Attachment['comment']> = {}
 
 /** Saves the comments that didn't reach the server, by `imageId`. When the connection is back, their fields may be gone. */
-const unsavedComments = new Map<number, () => Promise<void>>()
-on('back-online', () => { for (const save of unsavedComments.values()) save().catch(() => {}) }) // A failure is shown already.
+const unsavedComments = userState(() => ({}) as Record<number, () => Promise<void>>)
+on('back-online', () => { for (const save of Object.values(unsavedComments)) save().catch(() => {}) }) // A failure is shown already.
 
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
@@ -169,7 +170,7 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
 
     /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */
     async saveComment({ imageId }: Attachment) {
-      unsavedComments.set(imageId!, () => control.saveComment({ imageId }))
+      unsavedComments[imageId!] = () => control.saveComment({ imageId })
       try {
         await changeOne({ imageId }, async function save(image, owner) {
           const comment = typedComments[imageId!]
@@ -179,9 +180,9 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
           // The request with a newer comment may have arrived before this one.
           if (typedComments[imageId!] !== comment) await save(image, owner)
         }, retryUntilDone)
-        unsavedComments.delete(imageId!)
+        delete unsavedComments[imageId!]
       } catch (failure) {
-        if (!isUnanswered(failure)) unsavedComments.delete(imageId!)
+        if (!isUnanswered(failure)) delete unsavedComments[imageId!]
         throw failure
       }
     },
