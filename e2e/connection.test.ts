@@ -196,7 +196,7 @@ test.each([
   await expect.poll(stored).toBe('Leak in the roof')
 
   await whileLoading(/^POST .*sourceUploadId/, () => addPicture(page))
-  expect(await comment.count()).toBe(2)
+  await expect.poll(() => comment.count()).toBe(2)
 })
 
 test('"Retry" sends the newest comment of a picture, also if it was typed after the user had left the page and come back', async () => {
