@@ -56,6 +56,21 @@ test('Enter chooses the item with exactly the typed name or the highlighted row,
   }
 })
 
+test('right after typing, arrow keys and Enter don\'t choose from the results for the beginning of the text', async () => {
+  const chosen = entry()
+  await chosen.type('boa')
+  chosen.view.typeName('board, c')
+  chosen.view.moveHighlight(1)
+  await chosen.view.take()
+  expect(chosen.view.entry).toMatchObject({ name: 'Board, cedar', price: 14 })
+
+  const typed = entry()
+  await typed.type('Board')
+  typed.view.typeName('Board, used')
+  await typed.view.take()
+  expect(typed.view.entry).toMatchObject({ name: 'Board, used', price: null })
+})
+
 test('rewording the name keeps the catalogue item and the price of the line, emptying it removes the item', async () => {
   async function itemsOf({ view, type }: ReturnType<typeof entry>, texts: string[]) {
     const items = []
