@@ -110,7 +110,7 @@ test('a client with several lines in a list gets the contact and the comment of 
 test('a client with a line for each address keeps the first, and gets the others as properties', async () => {
   const { ann, bring, clients } = await importer()
   const types = [UniqueId, Name, AddressLine1, City, Tel1]
-  const file = 'Id,Name,Address,City,Phone\n7,Roy Inc.,1 Main St,Laval,4505550110\n7,Roy Inc.,9 Mill Rd,Québec,4185550111'
+  const file = 'Id,Name,Address,City,Phone\n7,Roy Inc.,,,4505550110\n7,Roy Inc.,1 Main St,Laval,\n7,Roy Inc.,9 Mill Rd,Québec,4185550111'
   await bring(file, 'clientlist', types)
   await bring(`${file}\n8,Zoë,2 Oak St,Laval,`, 'clientlist', types)
   const [roy, ...others] = await clients()

@@ -67,7 +67,7 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     return id
   }
 
-  /** The first line of each id so far. */
+  /** The first line of each id so far, or the first one with an address. */
   const firstLines = new Map<unknown, Fields>()
 
   return {
@@ -76,7 +76,7 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
       const first = firstLines.get(place.uniqueId)
       // Further lines of a client may leave out what the first one says.
       const fields = first ? Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null)) : all
-      if (place.uniqueId && !first) firstLines.set(place.uniqueId, all)
+      if (place.uniqueId && !first?.addressLine1) firstLines.set(place.uniqueId, all)
       const isOther = (field: string) => plain(first?.[field]) !== plain(all[field])
       // A further line with another address is a property of the client.
       const isProperty = first?.addressLine1 && all.addressLine1 && isOther('addressLine1') && !isOther('name')
