@@ -49,8 +49,8 @@ export function connectToSource(server: Server, made: StoredDocument, source: So
     noteSource(db, made.id, event, project.id, !!result)
     if (!isOffer(made.typeId)) inheritEstimates(db, made.id, project.id)
     if (made.typeId === ProjectType.Invoice) {
-      // Jobs whose lines are removed from the invoice can be billed later.
-      if (!isSplit(db, project.id)) billWhole(db, made.id, project.id)
+      // Jobs whose lines are removed from the invoice of their estimate can be billed later.
+      if (!isOffer(project.typeId) || !isSplit(db, project.id)) billWhole(db, made.id, project.id)
       updateInvoicedStatus(server, billedBy(db, made.id))
       payments.takeOver(made.id)
       payments.closeDeposit(made.id)

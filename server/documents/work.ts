@@ -18,7 +18,7 @@ export const isInvoice = sql`typeId = ${ProjectType.Invoice} and replacedBy is n
  *
  * These rows are deleted with their line. Rows without a line are for the whole document: each job and estimate names itself, and each job
  * the estimates from which it was made. An invoice that was made from a whole document names all work of that document, so it still bills
- * this work when some of its lines are removed. If that document was split into several jobs, the invoice only bills its lines.
+ * this work when some of its lines are removed. If each line of an estimate became a job, its invoice only bills the lines that it has.
  */
 export function workTable(db: Database) {
   db.run(sql`create table if not exists work (
