@@ -26,11 +26,11 @@ export function freeName(db: Database, workspace: number, typeId: ProjectType, w
   const types = sequenceOf(typeId)
   if (!types || (wanted && !isNameTaken(db, workspace, { typeId, name: wanted }))) return wanted
   const all = sql`from project where workspace = ${workspace} and ${isOneOf(types)}`
-  // "Roof 2" and "Smith2" are names, and "150-2" is a part of "150"; but "Inv1", "Inv02" and "26-002" are numbers.
+  // "Roof 2" is a name. "Smith2" is one, too, unless there are no other numbers. "150-2" is a part of "150", but "26-1" begins a new year.
   const newest = db.get<{ name: string }>(sql`
-    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *' and name not glob '*[a-z][2-9]'
-    and not (name glob '*-[0-9]' and rtrim(name, '0123456789') in (select name || '-' ${all} and name is not null))
-    order by id desc limit 1`)?.name ?? '0'
+    select name ${all} and replacedBy is null and name glob '*[0-9]' and name not glob '* *'
+    and not (name glob '*-[2-9]' and rtrim(name, '0123456789') in (select name || '-' ${all} and name is not null))
+    order by name glob '*[a-z][2-9]', id desc limit 1`)?.name ?? '0'
   const [digits] = /\d{1,9}$/.exec(newest)!
   const prefix = newest.slice(0, -digits.length)
   const rest = sql`substr(name, length(${prefix}) + 1)`
