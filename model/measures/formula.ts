@@ -159,8 +159,11 @@ function valueOf(term: Part[][], spare: string, unit: string, category?: string)
 
   // 10*12' is an area: a side without a unit takes that of the other side.
   const sides = own.length ? units.reduce((total, found) => total + dimensionOf(found?.category), 0) : 0
+  const area = value * length.from(1) ** Math.max(0, size - sides)
+  // The conversion counts 1550 sq in for 1 m², so 24"*36" would be 863.998.
+  if (unit === 'in2') return area / 0.0254 ** 2
   // The conversion rounds square feet to 1/1536. A million times the area is exact enough: 12'*8'*1.1 is 105.6.
-  return convert(value * length.from(1) ** Math.max(0, size - sides) * 1e6, '', unit, category) / 1e6
+  return convert(area * 1e6, '', unit, category) / 1e6
 }
 
 /** Calculates a formula in its unit, to five decimals. A division by zero gives Infinity or NaN. */
