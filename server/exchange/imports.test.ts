@@ -109,12 +109,12 @@ test('a client with several lines in a list gets the contact and the comment of 
 
 test('a client with a line for each address keeps the first, and gets the others as properties', async () => {
   const { ann, bring, clients } = await importer()
-  const types = [UniqueId, Name, AddressLine1, City, Tel1]
-  const file = 'Id,Name,Address,City,Phone\n7,Roy Inc.,,,4505550110\n7,Roy Inc.,1 Main St,Laval,\n7,Roy Inc.,9 Mill Rd,Québec,4185550111'
+  const types = [UniqueId, Name, AddressLine1, City, Tel1, Email]
+  const file = 'Id,Name,Address,City,Phone,E-mail\n7,Roy Inc.,,,4505550110,\n7,Roy Inc.,1 Main St,Laval,,\n7,Roy Inc.,9 Mill Rd,Québec,4185550111,roy@example.com'
   await bring(file, 'clientlist', types)
-  await bring(`${file}\n8,Zoë,2 Oak St,Laval,`, 'clientlist', types)
+  await bring(`${file}\n8,Zoë,2 Oak St,Laval,,`, 'clientlist', types)
   const [roy, ...others] = await clients()
-  expect([roy, others.length]).toMatchObject([{ addressLine1: '1 Main St', city: 'Laval', tel1: '4505550110' }, 1])
+  expect([roy, others.length]).toMatchObject([{ addressLine1: '1 Main St', city: 'Laval', tel1: '4505550110', email: 'roy@example.com' }, 1])
   const { items } = (await ann.api(`GET clients?parentClientId=${roy.id}`)).data.all
   expect(items).toMatchObject([{ addressLine1: '9 Mill Rd', city: 'Québec', tel1: '4185550111' }])
 })

@@ -67,20 +67,23 @@ export function lineSavers(server: Server, { caller }: MemberContext, { records,
     return id
   }
 
-  /** The first line of each id so far, or the first one with an address. */
-  const firstLines = new Map<unknown, Fields>()
+  /** What the lines so far say about the client of each id. */
+  const clientsSoFar = new Map<unknown, Fields>()
 
   return {
     clientlist(cells: Cells, place: Place) {
       const all = pick(cells, 'clientlist')
-      const first = firstLines.get(place.uniqueId)
+      const first = clientsSoFar.get(place.uniqueId)
       // Further lines of a client may leave out what the first one says.
       const fields = first ? Object.fromEntries(Object.entries(all).filter(([, value]) => value !== null)) : all
-      if (place.uniqueId && !first?.addressLine1) firstLines.set(place.uniqueId, all)
       const isOther = (field: string) => plain(first?.[field]) !== plain(all[field])
       // A further line with another address is a property of the client.
       const isProperty = first?.addressLine1 && all.addressLine1 && isOther('addressLine1') && !isOther('name')
-      const id = save('client', place, isProperty ? { name: all.name } : fields, {
+      // From such a line, the client only gets the phone numbers and the email address that the lines before leave out.
+      const isOwn = ([field]: [string, unknown]) => field === 'name' || (/^(tel|email)/.test(field) && !first![field])
+      const own = isProperty ? Object.fromEntries(Object.entries(fields).filter(isOwn)) : fields
+      if (place.uniqueId) clientsSoFar.set(place.uniqueId, { ...first, ...own })
+      const id = save('client', place, own, {
         fresh: { status: ClientStatus.None }, known: () => existing.client(fields, place),
       })
       if (isProperty) records.save('client', { line: `property ${plain(all.addressLine1)} of ${id}` }, fields, { fresh: { parentClientId: id } })
