@@ -64,6 +64,12 @@ test('right after typing, arrow keys and Enter don\'t choose from the results fo
   await chosen.view.take()
   expect(chosen.view.entry).toMatchObject({ name: 'Board, cedar', price: 14 })
 
+  const exact = entry()
+  exact.view.typeName('Board')
+  exact.view.moveHighlight(1)
+  await exact.view.take()
+  expect(exact.view.entry).toMatchObject({ name: 'Board', price: 9 })
+
   const typed = entry()
   await typed.type('Board')
   typed.view.typeName('Board, used')
