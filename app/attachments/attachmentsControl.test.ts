@@ -113,12 +113,15 @@ test('a comment typed without a connection is saved once the connection is back,
   const put = vi.spyOn(http, 'put').mockRejectedValueOnce(lost).mockResolvedValue(undefined)
   showError.mockImplementationOnce((_failure, options) => options!.giveUp!())
   typedComments[3] = 'Leak'
-  await expect(attachmentsControl({ type: 'project', id: 7, images: [{ imageId: 3 }] }).saveComment({ imageId: 3 })).rejects.toBe(lost)
+  const beforeChange = vi.fn()
+  const control = attachmentsControl({ type: 'project', id: 7, images: [{ imageId: 3 }] }, { beforeChange })
+  await expect(control.saveComment({ imageId: 3 })).rejects.toBe(lost)
   for (const _again of [1, 2]) {
     broadcast('back-online')
     await vi.waitFor(() => expect(put).toHaveBeenCalledTimes(2))
   }
   expect(put.mock.lastCall![1]).toEqual({ comment: 'Leak' })
+  expect(beforeChange, 'asks whether to edit a sent document').toHaveBeenCalledTimes(1)
 })
 
 test('photos for a question without pictures go into one upload group, that of the first photo', async () => {

@@ -51,7 +51,7 @@ export const typedComments: Record<number, Attachment['comment']> = {}
 
 /** Saves the comments that didn't reach the server, by `imageId`. When the connection is back, their fields may be gone. */
 const unsavedComments = userState(() => ({}) as Record<number, () => Promise<void>>)
-on('back-online', () => { for (const save of Object.values(unsavedComments)) save().catch(() => {}) }) // A failure is shown already.
+on('back-online', () => { for (const save of Object.values(unsavedComments)) save().catch(() => {}) }) // The user has seen the error already.
 
 export type AttachmentsControl = ReturnType<typeof attachmentsControl>
 
@@ -170,7 +170,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
 
     /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */
     async saveComment({ imageId }: Attachment) {
-      unsavedComments[imageId!] = () => control.saveComment({ imageId })
+      // Without `beforeChange`: for a document that was sent meanwhile, it would ask on any screen whether to edit it.
+      unsavedComments[imageId!] = async () => {
+        await uploadService.updateUpload(imageId!, { comment: typedComments[imageId!] }, control.owner.id)
+        delete unsavedComments[imageId!]
+      }
       try {
         await changeOne({ imageId }, async function save(image, owner) {
           const comment = typedComments[imageId!]
