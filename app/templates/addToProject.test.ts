@@ -11,7 +11,7 @@ test('a template whose first attempt lost its response is added once, with the n
     const { value } = design!.children![0]
     if (elementId) stored[Number(elementId) - 1] = value
     else if (!known.has(key!)) known.set(key!, stored.push(value))
-    if (isLost) throw { status: 0 }
+    if (isLost) throw { status: -1 }
     return { element: design!, elementId: Number(elementId ?? known.get(key!)) }
   })
   const width = { __type: ElementType.Numeric, name: 'Width', value: 4 }
