@@ -114,13 +114,15 @@ test('a comment typed without a connection is saved once the connection is back,
   showError.mockImplementationOnce((_failure, options) => options!.giveUp!())
   typedComments[3] = 'Leak'
   const beforeChange = vi.fn()
-  const control = attachmentsControl({ type: 'project', id: 7, images: [{ imageId: 3 }] }, { beforeChange })
+  let owner = { type: 'project', id: 7, images: [{ imageId: 3 }] }
+  const control = attachmentsControl(() => owner, { beforeChange })
   await expect(control.saveComment({ imageId: 3 })).rejects.toBe(lost)
+  owner = { type: 'project', id: 8, images: [] }
   for (const _again of [1, 2]) {
     broadcast('back-online')
     await vi.waitFor(() => expect(put).toHaveBeenCalledTimes(2))
   }
-  expect(put.mock.lastCall![1]).toEqual({ comment: 'Leak' })
+  expect(put.mock.lastCall!.slice(1)).toEqual([{ comment: 'Leak' }, { projectId: 7 }])
   expect(beforeChange, 'asks whether to edit a sent document').toHaveBeenCalledTimes(1)
 })
 

@@ -170,9 +170,11 @@ export function attachmentsControl(given: MaybeRefOrGetter<AttachmentOwner>, opt
 
     /** Saves the newest of `typedComments`. Rejects on failure, so that the field knows its text is not saved yet. */
     async saveComment({ imageId }: Attachment) {
+      // When the connection is back, the page may show another record.
+      const { id } = control.owner
       // Without `beforeChange`: for a document that was sent meanwhile, it would ask on any screen whether to edit it.
       unsavedComments[imageId!] = async () => {
-        await uploadService.updateUpload(imageId!, { comment: typedComments[imageId!] }, control.owner.id)
+        await uploadService.updateUpload(imageId!, { comment: typedComments[imageId!] }, id)
         delete unsavedComments[imageId!]
       }
       try {
